@@ -85,6 +85,17 @@ QString RoundedMoney(const QString &amount, QChar currency)
     return RoundedMillionths("ROUND((" + amount + ") * 1e6)", currency);
 }
 
+QString RoundedPurchaseBase(const QString &net, const QString &vat, QChar currency)
+{
+    const QString rounded = RoundedMillionths(net, currency);
+    if (!Company().purchasePricesIncludeVAT)
+        return rounded;
+    // Only lines whose prices included VAT when they were written come to whole cents with it.
+    const QString total = RoundedMillionths(net + " + " + vat, currency);
+    return "IIF(ABS(" + net + " + " + vat + " - 1e6 * " + total + ") < 100, " + total + " - "
+           + RoundedMillionths(vat, currency) + ", " + rounded + ")";
+}
+
 QString SaleBringsIn()
 {
     using namespace ClientType;

@@ -24,6 +24,10 @@ QString RoundedMoney(const QString &amount, QChar currency = '1');
 // The same of an amount in whole millionths.
 QString RoundedMillionths(const QString &millionths, QChar currency = '1');
 
+// What a purchase's lines of one VAT rate add up to without VAT, from their sums in whole millionths. Where prices
+// include VAT and both sums would round up, the net amount gives way, as in MakeVATAddUp.
+QString RoundedPurchaseBase(const QString &net, const QString &vat, QChar currency = '1');
+
 // Conditions on a D that moves stock: its goods come in.
 QString SaleBringsIn();
 QString PurchaseBringsIn();

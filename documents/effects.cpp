@@ -19,8 +19,9 @@ void MoveStock(int article, int batch, long double quantity)
             params);
     if (batch == 0)
         return;
+    // What an inactive batch held lies undistributed, and is taken from there.
     ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO",
+                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR :VALOR > 0)",
             params);
 }
 

@@ -6,7 +6,7 @@
 // What a document changes beyond its own rows. All of it belongs in the work of a posting that has locked the articles,
 // clients and sources concerned.
 
-// A quantity above 0 comes in. A batch that gets a quantity is active again; one that was taken from its article stays
+// A quantity above 0 comes in, and makes an inactive batch active again. One that was taken from its article stays
 // empty.
 void MoveStock(int article, int batch, long double quantity);
 enum class TStockWay { In, Out };

@@ -1,6 +1,7 @@
 #include "documents/pendingdocs.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/doctypes.h"
 
 static const QString Cancelled = QString::number(DocState::Cancelled);
@@ -26,6 +27,14 @@ static QString PaidAfter(const QString &day)
 // it is.
 static const QString Charges = " IN " + SQLList(SupplierType::Invoicing);
 
+// With VAT, from the sums of one rate.
+static QString RoundedRate(const QString &net, const QString &vat, QChar currency = '1')
+{
+    const auto millionths = [](const QString &amount) { return "ROUND(" + amount + " * 1e6)"; };
+    return RoundedPurchaseBase(millionths(net), millionths(vat), currency) + " + "
+           + RoundedMillionths(millionths(vat), currency);
+}
+
 // What others charge today less what they charged then. A closed document went over whole, also the cents by which the
 // supplier's total differs from its lines; of the others the lines count as in a total, rounded rate by rate. The
 // joins are left ones because the engine would otherwise begin with the lines of all years.
@@ -37,8 +46,7 @@ static QString ChargedElsewhereAfter(const QString &day)
         return "IIF(K.DATA_EMISSAO > " + day + ", 0, " + amount + ")";
     };
     const auto total = [](const QString &sums) {
-        return "SUM(" + RoundedMoney(sums) + " + " + RoundedMoney(sums + " * IVA / 100") + ") - "
-               + RoundedMoney("SUM(" + sums + "_RET)");
+        return "SUM(" + RoundedRate(sums, sums + " * IVA / 100") + ") - " + RoundedMoney("SUM(" + sums + "_RET)");
     };
     const QString docs =
         "SELECT DISTINCT L.CODIGO_DOCUMENTO AS DOC FROM DOC_CAB_FORN K"
@@ -88,70 +96,83 @@ static QString ReturnsOf(const QString &guide)
            + " AND N.CODIGO_ESTADO <> " + Cancelled;
 }
 
-// Of line L, as far as the returned lines R meet the condition.
-static QString ReturnedQuantity(const QString &condition)
-{
-    return "COALESCE((SELECT SUM(R.QUANTIDADE) FROM DOC_CAB_FORN N"
-           " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO WHERE "
-           + ReturnsOf("L.CODIGO_DOCUMENTO") + " AND R.DOC_REF_DUMP = L.CODIGO_DUMP" + condition + "), 0)";
-}
-
 static QString WhileOpen(const QString &amount)
 {
     return "IIF(D.CODIGO_ESTADO = " + QString::number(DocState::Open) + ", " + amount + ", 0)";
 }
 
-// Of line L: the quantity that neither went back nor is in another document than the gatherer.
-static QString LeftOnLine(const QString &returns, const QString &gatherer = "0")
+// Conditions on a line L and on a returned line R: no other document than the gatherer charges it.
+static QString IsFree(const QString &gatherer)
 {
-    return "IIF(L.CODIGO_DOC_ASSOC + 0 NOT IN (0, " + gatherer + "), 0, L.QUANTIDADE - " + ReturnedQuantity(returns)
-           + ")";
+    return "L.CODIGO_DOC_ASSOC + 0 IN (0, " + gatherer + ")";
+}
+
+static QString ComesOff(const QString &gatherer)
+{
+    return "NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K WHERE K.CODIGO_DOCUMENTO = R.CODIGO_DOC_ASSOC"
+           " AND K.CODIGO_DOCUMENTO <> "
+           + gatherer + " AND K.CODIGO_TIPO + 0" + Charges + ")";
+}
+
+// Of line L, a sum over the returned lines R that meet the condition. G is L again.
+static QString SumOfReturns(const QString &amount, const QString &condition)
+{
+    return "COALESCE((SELECT SUM(" + amount + ") FROM DOC_CAB_FORN N"
+           + " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO"
+           + " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP WHERE " + ReturnsOf("L.CODIGO_DOCUMENTO")
+           + " AND R.QUANTIDADE <> 0 AND R.DOC_REF_DUMP = L.CODIGO_DUMP" + condition + "), 0)";
 }
 
 QString ConsignedStock()
 {
-    return WhileOpen(LeftOnLine(""));
+    return WhileOpen("IIF(" + IsFree("0") + ", L.QUANTIDADE - " + SumOfReturns("R.QUANTIDADE", "") + ", 0)");
 }
 
 QString QuantityToInvoice(const QString &gatherer)
 {
-    return LeftOnLine(
-        " AND NOT EXISTS(SELECT 1 FROM DOC_CAB_FORN K WHERE K.CODIGO_DOCUMENTO = R.CODIGO_DOC_ASSOC"
-        " AND K.CODIGO_DOCUMENTO <> "
-            + gatherer + " AND K.CODIGO_TIPO + 0" + Charges + ")",
-        gatherer);
+    return "IIF(" + IsFree(gatherer) + ", L.QUANTIDADE - " + SumOfReturns("R.QUANTIDADE", " AND " + ComesOff(gatherer))
+           + ", 0)";
 }
 
-// By the guide's own lines and prices, whatever its return notes say.
-static QString NetToInvoice(QChar currency, const QString &gatherer = "0")
+// After the discount and without VAT.
+static QString NetOfLine()
 {
-    return DiscountedPurchase(QString("L.SUB_TOTAL") + currency) + " * " + QuantityToInvoice(gatherer)
-           + " / NULLIF(L.QUANTIDADE, 0)";
+    return "ROUND(" + DiscountedPurchase("L.SUB_TOTAL#") + ", 6)";
 }
 
-QString ConsignedQuantity()
+QString OpenQuantityToInvoice()
 {
     return WhileOpen(QuantityToInvoice());
 }
 
-QString ConsignedLineAmount(QChar currency)
+QString OpenLineToInvoice(QChar currency)
 {
-    return WhileOpen(NetToInvoice(currency) + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100");
+    const QString net = "IIF(" + IsFree("0") + ", " + NetOfLine() + " - "
+                        + SumOfReturns(ChargedReturn(), " AND " + ComesOff("0")) + ", 0)";
+    return WhileOpen(net + " * (100 + COALESCE(L.IVA, 0) - COALESCE(L.RET, 0)) / 100").replace('#', currency);
 }
 
-QString AmountToGather(QChar currency, const QString &gatherer)
+QString AmountToInvoice(QChar currency, const QString &gatherer)
 {
-    const QString lines = "SELECT COALESCE(L.IVA, 0) AS IVA, COALESCE(L.RET, 0) AS RET, "
-                          + NetToInvoice(currency, gatherer)
-                          + " AS LIQUIDO FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
+    const QString lines = "SELECT L.IVA, L.RET, " + NetOfLine() + " AS LIQUIDO FROM " + ChargedPurchaseLines()
+                          + " L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND " + IsFree(gatherer);
+    const QString returns = "SELECT L.IVA, L.RET, -" + ChargedReturn() + " FROM DOC_CAB_FORN N"
+                            + " JOIN DOC_DUMP_FORN R ON R.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO"
+                            + " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP"
+                            + " JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = R.DOC_REF_DUMP WHERE "
+                            + ReturnsOf("D.CODIGO_DOCUMENTO") + " AND R.QUANTIDADE <> 0 AND " + IsFree(gatherer)
+                            + " AND " + ComesOff(gatherer);
+    // Each amount to the millionth, as the invoice adds them up.
     const QString byRate =
-        "SELECT IVA, SUM(LIQUIDO) AS LIQUIDO, SUM(LIQUIDO * RET / 100) AS RET FROM (" + lines + ") GROUP BY 1";
-    const auto rounded = [currency](const QString &amount) { return RoundedMoney(amount, currency); };
-    return "COALESCE((SELECT SUM(" + rounded("LIQUIDO") + " + " + rounded("LIQUIDO * IVA / 100") + ") - "
-           + rounded("SUM(RET)") + " FROM (" + byRate + ")), D.VALOR_TOTAL" + currency + ")";
+        "SELECT SUM(LIQUIDO) AS LIQUIDO, SUM(ROUND(LIQUIDO * COALESCE(IVA, 0) / 100, 6)) AS IVA,"
+        " SUM(ROUND(LIQUIDO * COALESCE(RET, 0) / 100, 6)) AS RET FROM ("
+        + lines + " UNION ALL " + returns + ") GROUP BY COALESCE(IVA, 0)";
+    QString total = "COALESCE((SELECT SUM(" + RoundedRate("LIQUIDO", "IVA", '#') + ") - "
+                    + RoundedMoney("SUM(RET)", '#') + " FROM (" + byRate + ")), D.VALOR_TOTAL#)";
+    return total.replace('#', currency);
 }
 
-QString ConsignedAmount(QChar currency)
+QString OpenAmountToInvoice(QChar currency)
 {
-    return WhileOpen(AmountToGather(currency));
+    return WhileOpen(AmountToInvoice(currency));
 }

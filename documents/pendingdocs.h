@@ -24,12 +24,12 @@ QString ByStatePlan(const QString &table);
 
 // Of the line L of a supplier's consignment D, while it is open: the goods that are still here and not invoiced.
 QString ConsignedStock();
-// What an invoice would charge of D, on its line L and in all. Beside the goods that are here it charges those that
-// went back and that a credit note has given back already. An amount is with VAT, and for one currency or for a column
-// of both ('#').
-QString ConsignedQuantity();
-QString ConsignedLineAmount(QChar currency = '1');
-QString ConsignedAmount(QChar currency = '1');
-// The same of any purchase D that another may gather, open or not. Lines that this gatherer has already count as free.
+// What an invoice would charge of a purchase D that another may gather, on its line L and in all. Beside the goods that
+// are here it charges those that went back and that a credit note has given back already. Lines that this gatherer has
+// already count as free. An amount is with VAT, and for one currency or for a column of both ('#').
 QString QuantityToInvoice(const QString &gatherer = "0");
-QString AmountToGather(QChar currency = '1', const QString &gatherer = "0");
+QString AmountToInvoice(QChar currency = '1', const QString &gatherer = "0");
+// The same while D is open, and 0 after that.
+QString OpenQuantityToInvoice();
+QString OpenLineToInvoice(QChar currency = '1');
+QString OpenAmountToInvoice(QChar currency = '1');

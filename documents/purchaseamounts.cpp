@@ -1,6 +1,7 @@
 #include "documents/purchaseamounts.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/doctypes.h"
 
 using namespace SupplierType;
@@ -11,8 +12,10 @@ static const QString Charges = " IN " + SQLList(Invoicing);
 static QString SumOf(const QString &lines, const QString &amount)
 {
     const QString net = DiscountedPurchase("L.SUB_TOTAL#");
-    return "(SELECT " + amount + " FROM (SELECT " + RoundedMoney("SUM(" + net + ")", '#') + " AS INCID, "
-           + RoundedMoney("SUM(" + net + " * COALESCE(L.IVA, 0) / 100)", '#') + " AS IVA, SUM(" + net
+    const auto sum = [&net](const QString &rate) { return "ROUND(SUM(" + net + rate + ") * 1e6)"; };
+    const QString vat = sum(" * COALESCE(L.IVA, 0) / 100");
+    return "(SELECT " + amount + " FROM (SELECT " + RoundedPurchaseBase(sum(""), vat, '#') + " AS INCID, "
+           + RoundedMillionths(vat, '#') + " AS IVA, SUM(" + net
            + " * COALESCE(L.RET, 0) / 100) AS RET FROM DOC_DUMP_FORN L" + lines + " GROUP BY COALESCE(L.IVA, 0)))";
 }
 
@@ -132,9 +135,11 @@ QString Purchased::Lines()
                    " WHERE K.CODIGO_DOCUMENTO = L.CODIGO_DOC_ASSOC AND "
                        + goesOver + "))")
            + " UNION ALL "
+           // A left join, or the engine would begin with the gathered lines of all years.
            + lines("K",
-                   "DOC_CAB_FORN K JOIN DOC_DUMP_FORN L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
-                   " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO",
+                   "DOC_CAB_FORN K LEFT JOIN " + ChargedPurchaseLines()
+                       + " L ON L.CODIGO_DOC_ASSOC = K.CODIGO_DOCUMENTO"
+                       + " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO",
                    "L.CODIGO_DOC_ASSOC > 0 AND " + goesOver)
            + ") V (CODIGO_FORNECEDOR, CODIGO_TIPO, CODIGO_DUMP, ID_ARTIGO, QUANTIDADE, LIQUIDO)";
 }

@@ -19,11 +19,22 @@ TLineSums &TLineSums::operator+=(const TLineSums &other)
     return *this;
 }
 
+// To the decimals of prices, in the currency in which it was typed.
+static long double RoundedPrice(long double price, const TPricing &pricing)
+{
+    constexpr long double Hair = 1e-9L;
+    const long double rounded = VarRound(price, pricing.priceDecimals);
+    if (pricing.exchangeRate == 0 || std::fabs(rounded - price) < Hair)
+        return rounded;
+    const long double ofSecond = VarRound(price * pricing.exchangeRate, pricing.priceDecimals) / pricing.exchangeRate;
+    return std::fabs(ofSecond - price) < Hair ? ofSecond : rounded;
+}
+
 void Faz_Total(TDocLine &line, const TPricing &pricing)
 {
     if (!line.IsText()) {
         if (pricing.includesVAT)
-            line.price.first = VarRound(line.price.first, pricing.priceDecimals);
+            line.price.first = RoundedPrice(line.price.first, pricing);
         line.subTotal = {LineRound(line.price.first * line.quantity),
                          LineRound(line.price.first * pricing.exchangeRate * line.quantity)};
         if (const long double factor = DiscountFactor(line); pricing.includesVAT && factor != 0)
@@ -212,4 +223,24 @@ void MakeVATAddUp(TDocLines &lines)
                 missing = now;
         }
     }
+}
+
+TDocTotals GatheredTotals(const TDocLines &lines)
+{
+    // Lines whose prices had no VAT when they were written do not come to whole cents with it.
+    constexpr long double Hair = 1e-4L;
+    const TPricing &pricing = lines.pricing;
+    const auto rounded = [&pricing](long double amount) { return VarRound(amount, pricing.decimals1); };
+    TDocTotals totals = SaleTotals(lines);
+    if (!pricing.includesVAT)
+        return totals;
+    for (const auto &[rate, sums] : SumLines(lines, RateOf)) {
+        const long double charged = rounded(sums.net + sums.vat);
+        if (std::fabs(sums.net + sums.vat - charged) > Hair)
+            continue;
+        const TMoney excess = pricing.InBoth(rounded(sums.net) + rounded(sums.vat) - charged);
+        totals.gross = pricing.Rounded(totals.gross - excess);
+        totals.total = pricing.Rounded(totals.total - excess);
+    }
+    return totals;
 }

@@ -99,7 +99,7 @@ std::span<const TAlert> Alerts()
          PendingToday(SupplierDocs(SupplierType::Owed, Unsettled, "D.DATA_EMISSAO <= :HOJE"), "DOC_CAB_FORN",
                       PurchasesSettledAfter(":HOJE"))},
         {13, TAlert::Suppliers, "Consignações a %1 dias", "Consignaes1", "Consignaes1_Sit", 7,
-         SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS", ConsignedAmount())},
+         SupplierDocs({SupplierType::ConsignmentGuide}, Open, "D.DATA_VENCIMENTO <= :DEPOIS", OpenAmountToInvoice())},
 
         {2, TAlert::Articles, "Stock negativo", "Anlisedestocknegativo1", "Anlisedestocknegativo1", 0,
          articles + "A.MOVIMENTA_STOCK = 'S' AND A.STOCK_EXISTENTE < 0"},

@@ -1,5 +1,6 @@
 #include "purchases/gathering.h"
 
+#include "documents/chargedreturns.h"
 #include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "frame/start/session.h"
@@ -9,14 +10,18 @@
 static QString DocRows(const QString &total)
 {
     return "SELECT D.CODIGO_DOCUMENTO, T.DESCRICAO, D.DATA_EMISSAO, D.NUMERO, " + total
-           + " AS TOTAL, D.NOSSA_REFERENCIA FROM DOC_CAB_FORN D"
+           + " AS TOTAL, D.NOSSA_REFERENCIA, IIF(" + HasRepricedReturns() + ", D.VALOR_TOTAL1, NULL) AS ESCRITO"
+           + " FROM DOC_CAB_FORN D"
            + " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1 WHERE ";
 }
 
 static TGatherableDoc DocOfRow(const TRow &row)
 {
-    return {row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"), row.Date("DATA_EMISSAO"),
-            row.Large("NUMERO"),         row.Number("TOTAL"),   row.Text("NOSSA_REFERENCIA")};
+    TGatherableDoc doc{row.Int("CODIGO_DOCUMENTO"), row.Text("DESCRICAO"), row.Date("DATA_EMISSAO"),
+                       row.Large("NUMERO"),         row.Number("TOTAL"),   row.Text("NOSSA_REFERENCIA")};
+    if (!row.IsNull("ESCRITO"))
+        doc.written = row.Number("ESCRITO");
+    return doc;
 }
 
 std::vector<TGatherableType> GatherableTypes(TSupplierType gatherer)
@@ -45,7 +50,7 @@ std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierT
     }
     // A heading that was left behind does not keep a document on offer. A document that charges nothing takes neither a
     // consignment, which nobody would then invoice, nor its return, which would no longer come off the invoice.
-    const QString sql = DocRows(AmountToGather('1', ":DOC"))
+    const QString sql = DocRows(AmountToInvoice('1', ":DOC"))
                         + "D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_TIPO + 0 IN (" + types.join(", ")
                         + ") AND D.DOC_ASS = 'N' AND D.CODIGO_ESTADO <> :ANULADO"
                         + " AND EXISTS (SELECT 1 FROM DOC_DUMP_FORN L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
@@ -81,7 +86,7 @@ std::vector<TGatherableDoc> GatheredDocs(const TPurchase &purchase)
             TDocLines taken{.pricing = purchase.doc.lines.pricing};
             std::ranges::copy_if(purchase.doc.lines.rows, std::back_inserter(taken.rows),
                                  [code](const TDocLine &line) { return line.source.doc == code; });
-            docs.back().total = SaleTotals(taken).total.first;
+            docs.back().total = GatheredTotals(taken).total.first;
         }
     }
     std::ranges::sort(docs, {},
@@ -132,66 +137,32 @@ static bool IsHeading(const TDocLine &line)
     return line.IsText() && line.source.line == 0;
 }
 
-// Whatever price its return note gives: what went back is not owed at the price at which it came.
-static void PriceAsConsigned(TDocLine &returned, const TDocLine &consigned)
-{
-    // Its own amount was rounded with the note, and stays what the note says.
-    if (returned.price.first == consigned.price.first && returned.discounts == consigned.discounts
-        && returned.vat.rate == consigned.vat.rate && returned.withholding == consigned.withholding)
-        return;
-    returned.price = consigned.price;
-    returned.discounts = consigned.discounts;
-    returned.vat = consigned.vat;
-    returned.withholding = consigned.withholding;
-    returned.subTotal = consigned.subTotal * (returned.quantity / consigned.quantity);
-}
-
 // Of a consignment only what was kept is owed. What went back of a line is taken off where the line is charged.
 static void GatherReturns(TPurchase &purchase, int guide)
 {
-    std::vector<TDocLine> &rows = purchase.doc.lines.rows;
-    std::map<int, TDocLine> charged;
-    for (const TDocLine &line : rows) {
+    std::set<int> charged;
+    for (const TDocLine &line : purchase.doc.lines.rows) {
         if (line.Counts())
-            charged[line.code] = line;
+            charged.insert(line.code);
     }
     for (const int code : ReturnNotesOf(guide)) {
-        const TSupplierDoc note = LoadSupplierDoc(code).value();
+        const TSupplierDoc note = LoadAsCharged(code).value();
         const auto counts = [&charged](const TDocLine &line) {
             return line.Counts() && charged.contains(line.source.line);
         };
         if (std::ranges::any_of(note.lines.rows, counts))
             AppendLines(purchase, note, [&](const TDocLine &line) { return IsHeading(line) || counts(line); });
     }
-    for (TDocLine &line : rows) {
-        if (line.Counts() && charged.contains(line.source.line))
-            PriceAsConsigned(line, charged[line.source.line]);
-    }
-}
-
-// A credit note that gathers a return alone gives back what the guide's invoice charges.
-static void PriceReturn(TPurchase &purchase, const TSupplierDoc &note)
-{
-    const auto guide = note.type == SupplierType::ReturnNote ? LoadSupplierDoc(note.source) : std::nullopt;
-    if (!guide)
-        return;
-    const TDocLines consigned = purchase.doc.lines.pricing.includesVAT ? WithVAT(guide->lines) : guide->lines;
-    for (TDocLine &line : purchase.doc.lines.rows) {
-        const auto origin = std::ranges::find(consigned.rows, line.source.line, &TDocLine::code);
-        if (line.source.doc == note.code && line.Counts() && origin != consigned.rows.end())
-            PriceAsConsigned(line, *origin);
-    }
 }
 
 void GatherDoc(TPurchase &purchase, int code)
 {
-    const auto origin = LoadSupplierDoc(code);
+    const auto origin = LoadAsCharged(code);
     if (!origin || !purchase.MayGather())
         return;
     ReleaseDoc(purchase, code);
     const size_t before = purchase.doc.lines.rows.size();
     AppendLines(purchase, *origin, [](const TDocLine &) { return true; });
-    PriceReturn(purchase, *origin);
     if (purchase.doc.lines.rows.size() > before)
         GatherReturns(purchase, code);
     purchase.doc.gathers = !purchase.doc.lines.rows.empty();
@@ -293,21 +264,6 @@ TVerdict CheckGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
     return {};
 }
 
-// Lists and tax files add up the lines where they are stored.
-static void StorePricesOfReturns(int gatherer)
-{
-    ExecSQL(
-        "MERGE INTO DOC_DUMP_FORN L USING (SELECT R.CODIGO_DUMP, G.PRECO1, G.PRECO2, G.DESCONTO, G.IVA, G.RET,"
-        " G.SUB_TOTAL1 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL1, G.SUB_TOTAL2 * R.QUANTIDADE / G.QUANTIDADE AS SUB_TOTAL2"
-        " FROM DOC_DUMP_FORN R"
-        " JOIN DOC_DUMP_FORN G ON G.CODIGO_DUMP = R.DOC_REF_DUMP"
-        " WHERE R.CODIGO_DOC_ASSOC = :DOC AND R.QUANTIDADE <> 0 AND G.QUANTIDADE <> 0 AND (R.PRECO1 <> G.PRECO1"
-        " OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))) C"
-        " ON L.CODIGO_DUMP = C.CODIGO_DUMP WHEN MATCHED THEN UPDATE SET PRECO1 = C.PRECO1, PRECO2 = C.PRECO2,"
-        " DESCONTO = C.DESCONTO, IVA = C.IVA, RET = C.RET, SUB_TOTAL1 = C.SUB_TOTAL1, SUB_TOTAL2 = C.SUB_TOTAL2",
-        {{"DOC", gatherer}});
-}
-
 void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
     if (stored.gathers)
@@ -317,6 +273,4 @@ void BookGathering(const TSupplierDoc &stored, const TSupplierDoc &doc)
             ExecSQL("UPDATE DOC_DUMP_FORN SET CODIGO_DOC_ASSOC = :DOC WHERE CODIGO_DUMP = :LINHA",
                     {{"DOC", doc.code}, {"LINHA", line.code}});
     }
-    if (doc.gathers)
-        StorePricesOfReturns(doc.code);
 }

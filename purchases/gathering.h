@@ -22,6 +22,8 @@ struct TGatherableDoc
     qint64 number = 0;
     long double total = 0;   // of the lines that it gives, or may still give
     QString reference = {};  // the supplier's own number
+    // What a return note itself says, where its goods count at the price of their consignment.
+    std::optional<long double> written = {};
 };
 // Of one type or of all: those with lines left that have no payment and are not in the purchase yet.
 std::vector<TGatherableDoc> GatherableDocs(const TPurchase &purchase, TSupplierType type = SupplierType::None);

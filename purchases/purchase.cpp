@@ -162,7 +162,7 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
         }
         MakeVATAddUp(doc.lines);
     }
-    const TDocTotals sums = SaleTotals(doc.lines);
+    const TDocTotals sums = GatheredTotals(doc.lines);
     doc.withholding = pricing.Rounded(pricing.InBoth(sums.withholding.first));
     purchase.computed = {sums.vat, pricing.Rounded(sums.Net() - doc.withholding + sums.vat)};
     if (!keepOwnTotals)

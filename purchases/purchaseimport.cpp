@@ -50,6 +50,11 @@ static void TakeOver(TPurchase &purchase, int source, const QString &heading, st
     rows.insert(rows.begin(), {.description = heading, .shortDescription = heading.left(ShortDescriptionSize)});
     TDocLines net{std::move(rows), lines.pricing};
     net.pricing.includesVAT = false;
+    // The source may have another exchange rate.
+    for (TDocLine &line : net.rows) {
+        line.price = net.pricing.InBoth(line.price.first);
+        line.subTotal = net.pricing.InBoth(line.subTotal.first);
+    }
     lines = lines.pricing.includesVAT ? WithVAT(net) : net;
     purchase.doc.source = source;
     purchase.doc.movesStock = true;

@@ -1,5 +1,6 @@
 #include "purchases/supplierdoc.h"
 
+#include "documents/chargedreturns.h"
 #include "documents/columns.h"
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
@@ -127,31 +128,30 @@ TDocLine AsGathered(TDocLine line, int origin, TSupplierType originType, TSuppli
 
 static void ReadGatheredLines(TSupplierDoc &doc)
 {
-    ForEachRow(
-        "SELECT L.*, D.CODIGO_TIPO FROM DOC_DUMP_FORN L"
-        " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-        " WHERE L.CODIGO_DOC_ASSOC = :DOC ORDER BY L.CODIGO_DUMP + 0",
-        {{"DOC", doc.code}}, [&doc](const TRow &row) {
-            doc.lines.rows.push_back(AsGathered(ReadLine(row), row.Int("CODIGO_DOCUMENTO"),
-                                                TSupplierType(row.Int("CODIGO_TIPO")), doc.type));
-        });
+    ForEachRow("SELECT L.*, D.CODIGO_TIPO FROM " + ChargedPurchaseLines() + " L"
+                   + " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                   + " WHERE L.CODIGO_DOC_ASSOC = :DOC ORDER BY L.CODIGO_DUMP + 0",
+               {{"DOC", doc.code}}, [&doc](const TRow &row) {
+                   doc.lines.rows.push_back(AsGathered(ReadLine(row), row.Int("CODIGO_DOCUMENTO"),
+                                                       TSupplierType(row.Int("CODIGO_TIPO")), doc.type));
+               });
 }
 
-static void ReadOwnLines(TSupplierDoc &doc)
+static void ReadOwnLines(TSupplierDoc &doc, const QString &table)
 {
     const QString side = BringsGoodsIn(doc.type) ? "NS_DOC_ENT" : "NS_DOC_SAI";
     QHash<int, QStringList> serials;
     ForEachRow(
         "SELECT " + side + "_LIN, NS_NUM_SERIE FROM NUM_SERIE WHERE " + side + "_FOR = :DOC ORDER BY NS_NUM_SERIE",
         {{"DOC", doc.code}}, [&serials](const TRow &row) { serials[row.At(0).toInt()] << row.At(1).toString(); });
-    ForEachRow("SELECT * FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC ORDER BY CODIGO_DUMP + 0",
+    ForEachRow("SELECT * FROM " + table + " L WHERE L.CODIGO_DOCUMENTO = :DOC ORDER BY L.CODIGO_DUMP + 0",
                {{"DOC", doc.code}}, [&](const TRow &row) {
                    TDocLine &line = doc.lines.rows.emplace_back(ReadLine(row));
                    line.serials = serials.value(line.code);
                });
 }
 
-std::optional<TSupplierDoc> LoadSupplierDoc(int code)
+static std::optional<TSupplierDoc> Load(int code, const QString &ownLines)
 {
     // Header and lines of the same moment, though somebody saves an edit in between.
     std::optional<TSnapshot> snapshot;
@@ -159,10 +159,20 @@ std::optional<TSupplierDoc> LoadSupplierDoc(int code)
         snapshot.emplace();
     auto doc = LoadSupplierDocHeader(code);
     if (doc) {
-        doc->gathers ? ReadGatheredLines(*doc) : ReadOwnLines(*doc);
+        doc->gathers ? ReadGatheredLines(*doc) : ReadOwnLines(*doc, ownLines);
         TieStoredLines(doc->lines.rows);
     }
     return doc;
+}
+
+std::optional<TSupplierDoc> LoadSupplierDoc(int code)
+{
+    return Load(code, "DOC_DUMP_FORN");
+}
+
+std::optional<TSupplierDoc> LoadAsCharged(int code)
+{
+    return Load(code, ChargedPurchaseLines());
 }
 
 QString SupplierDocTitle(const TSupplierDoc &doc)

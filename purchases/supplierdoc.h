@@ -60,6 +60,8 @@ struct TSupplierDoc
 
 // With lines, which are without VAT, and serial numbers. A gathered line whose goods went the other way is negated.
 std::optional<TSupplierDoc> LoadSupplierDoc(int code);
+// The same with its lines as a purchase that gathers them charges them (documents/chargedreturns.h).
+std::optional<TSupplierDoc> LoadAsCharged(int code);
 // The same without lines.
 std::optional<TSupplierDoc> LoadSupplierDocHeader(int code);
 // Whether one whose commit was never confirmed is stored. A server may commit and be lost before it can say so.

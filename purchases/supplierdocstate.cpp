@@ -1,5 +1,6 @@
 #include "purchases/supplierdocstate.h"
 
+#include "frame/company/company.h"
 #include "frame/values/rounding.h"
 #include "purchases/openlines.h"
 
@@ -40,10 +41,12 @@ static void SettleOwedDoc(TSupplierDoc &doc)
         if (line.gatherer != 0)
             gathered.rows.push_back(line.line);
     }
+    if (Company().purchasePricesIncludeVAT)
+        gathered = WithVAT(gathered);
     const bool whole = IsUsedUp(lines);
     const long double total = VarRound(doc.totals.total.first, pricing.decimals1);
     const long double settled =
-        VarRound(PaidAmount(doc.code).value_or(0) + SaleTotals(gathered).total.first, pricing.decimals1);
+        VarRound(PaidAmount(doc.code).value_or(0) + GatheredTotals(gathered).total.first, pricing.decimals1);
     if (whole || total == 0 || (total > 0 ? settled >= total : settled <= total)) {
         doc.state = whole ? DocState::Closed : DocState::Settled;
         doc.settled = doc.totals.total;

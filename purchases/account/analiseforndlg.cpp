@@ -1,6 +1,7 @@
 #include "purchases/account/analiseforndlg.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
@@ -218,12 +219,16 @@ void TAnaliseFornDlg::ShowLines()
     // A gathered line whose goods went the other way counts against the document.
     const QString sign = SignedPurchase(BringsGoodsIn(TSupplierType(doc.Value("CODIGO_TIPO").toInt())) ? "1" : "-1");
     const QString vat = Company().purchasePricesIncludeVAT ? " * (1 + L.IVA / 100)" : "";
+    const bool gathers = doc.Value("DOC_ASS") == "S";
+    // Price x quantity, as on the document: the stored subtotal is bent to give whole cents after a discount.
+    const QString subtotal = "IIF(L.DESCONTO > 0, L.PRECO1 * L.QUANTIDADE, L.SUB_TOTAL1)";
     DBGridDet->Show(QString("SELECT L.REFERENCIA, L.DESCRICAO, L.PRECO1%1 AS PRECO1, %2 * L.QUANTIDADE AS QUANTIDADE,"
-                            " L.UNIDADE, L.DESCONTO, L.IVA, L.RET, %2 * L.SUB_TOTAL1%1 AS SUB_TOTAL1, L.CODIGO_DUMP"
-                            " FROM DOC_DUMP_FORN L"
+                            " L.UNIDADE, L.DESCONTO, L.IVA, L.RET, ROUND(%2 * %3%1, 6) AS SUB_TOTAL1, L.CODIGO_DUMP"
+                            " FROM %4 L"
                             " LEFT JOIN DOC_CAB_FORN D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-                            " WHERE L.%3 = :DOC ORDER BY L.CODIGO_DUMP + 0")
-                        .arg(vat, sign, doc.Value("DOC_ASS") == "S" ? "CODIGO_DOC_ASSOC" : "CODIGO_DOCUMENTO"),
+                            " WHERE L.%5 = :DOC ORDER BY L.CODIGO_DUMP + 0")
+                        .arg(vat, sign, subtotal, gathers ? ChargedPurchaseLines() : "DOC_DUMP_FORN",
+                             gathers ? "CODIGO_DOC_ASSOC" : "CODIGO_DOCUMENTO"),
                     TParams{{"DOC", DBGridLista->Key()}});
 }
 

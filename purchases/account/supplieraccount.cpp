@@ -129,10 +129,10 @@ TSupplierBalances LoadSupplierBalances(int supplier, const TPeriod &period)
                 + SupplierAccountTypes() + " AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled),
             params)
             .value();
-    const QVariant consignments =
-        ReadValue("SELECT SUM(" + ConsignedAmount() + ") FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR"
-                      + " AND D.CODIGO_TIPO + 0 = :TIPO AND D.CODIGO_ESTADO + 0 = :ESTADO",
-                  {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
+    const QVariant consignments = ReadValue(
+        "SELECT SUM(" + OpenAmountToInvoice() + ") FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR"
+            + " AND D.CODIGO_TIPO + 0 = :TIPO AND D.CODIGO_ESTADO + 0 = :ESTADO",
+        {{"FORNECEDOR", supplier}, {"TIPO", ConsignmentGuide}, {"ESTADO", DocState::Open}});
     return {Rounded(sums.Number("VOLUME")), Rounded(sums.Number("SALDO")), Rounded(sums.Number("TOTAL")),
             Rounded(sums.Number("DIVIDA")), Rounded(consignments.toDouble())};
 }

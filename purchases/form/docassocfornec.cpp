@@ -61,12 +61,19 @@ static void ShowRows(TGrid *grid, const std::vector<TKeyedRow> &rows)
         single ? QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows : QItemSelectionModel::Clear);
 }
 
+static QString NameOf(const TGatherableDoc &doc)
+{
+    if (!doc.written)
+        return doc.typeName;
+    return doc.typeName + " (ao preço da guia; na nota: " + FormatMask(Company().mask1, *doc.written) + ')';
+}
+
 static std::vector<TKeyedRow> RowsOf(const std::vector<TGatherableDoc> &docs)
 {
     std::vector<TKeyedRow> rows;
     for (const TGatherableDoc &doc : docs) {
         rows.push_back({doc.code,
-                        {doc.issueDate.toString("dd-MM-yyyy"), doc.typeName, doc.reference, FormatDocNumber(doc.number),
+                        {doc.issueDate.toString("dd-MM-yyyy"), NameOf(doc), doc.reference, FormatDocNumber(doc.number),
                          FormatMask(Company().mask1, doc.total)}});
     }
     return rows;

@@ -128,7 +128,7 @@ TListing Guides(const TSide &side, const TReportRequest &request)
         {Col::Amounts("Valor IVA ", "VALOR_IVA#", "D.VALOR_IVA#"),
          Col::Amounts(side.ofClients ? "Valor c/IVA " : "Valor Doc. ", "VALOR_TOTAL#", "D.VALOR_TOTAL#"),
          side.ofClients ? TListingColumns()
-                        : Col::Amounts("Consign. c/IVA ", "VALOR_CONSIGNADO#", ConsignedAmount('#')),
+                        : Col::Amounts("Consign. c/IVA ", "VALOR_CONSIGNADO#", OpenAmountToInvoice('#')),
          OpenState("DESCRICAO", side.ofClients ? 10 : 15), PartyColumns(side, "Referência"),
          DocCol::Situation(side.ofClients ? "D.DCC_SIT_ID" : "D.DCF_SIT_ID"), DocCol::Key()});
     listing.order = {"DATA_VENCIMENTO"};
@@ -166,8 +166,8 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         prices,
         Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
         side.ofClients ? TListingColumns()
-                       : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", ConsignedQuantity(), 10),
-                                         Col::Amounts("Consign. c/IVA ", "VAL_CONSIGNADO#", ConsignedLineAmount('#'))},
+                       : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", OpenQuantityToInvoice(), 10),
+                                         Col::Amounts("Consign. c/IVA ", "VAL_CONSIGNADO#", OpenLineToInvoice('#'))},
         OpenState("DESCREST", 15),
         Col::Plain("Qt.Exist.", "STOCK_EXISTENTE", ValueIn("ARTIGOS", "STOCK_EXISTENTE", "ID_ARTIGO", "L.ID_ARTIGO"))
             .Formatted(QuantityMask),

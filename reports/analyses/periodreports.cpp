@@ -1,5 +1,6 @@
 #include "reports/analyses/analyses.h"
 
+#include "documents/chargedreturns.h"
 #include "documents/purchaseamounts.h"
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
@@ -75,7 +76,7 @@ static TListing SupplierArticles(const TReportRequest &request)
     TListing listing = ByPartyAndArticle(request, "Fornecedor", articleFirst);
     listing.from =
         "(SELECT V.CODIGO_FORNECEDOR, L.DESC_ABV AS DESCRICAO, " + KeysAndSums("V.QUANTIDADE", "V.QUANTIDADE")
-        + " FROM " + Purchased::Lines() + " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DUMP = V.CODIGO_DUMP"
+        + " FROM " + Purchased::Lines() + " LEFT JOIN " + ChargedPurchaseLines() + " L ON L.CODIGO_DUMP = V.CODIGO_DUMP"
         + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE V.QUANTIDADE <> 0"
         + " GROUP BY 1, 2, 3, 4, 5, 6, 7) G LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = G.CODIGO_FORNECEDOR";
     listing.columns = {Col::Plain("Fornecedor", "NOME", "F.NOME", 30).Picking(Choices::Suppliers()), ArticleSums(30),

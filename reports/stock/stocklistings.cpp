@@ -11,7 +11,7 @@
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 
-std::map<int, long double> ConsignedQuantities()
+std::map<int, long double> ConsignmentBalance()
 {
     const auto open = [](const char *side, int guide, const QString &quantity) {
         return QString(
@@ -47,7 +47,7 @@ void PrintStockListing(TStockListing listing, const QString &title, TDataSet &ar
 {
     const TWaitCursor wait;
     const QString &valueMask = Company().maskPr;
-    auto consigned = listing == TStockListing::WithConsigned ? ConsignedQuantities() : std::map<int, long double>();
+    auto consigned = listing == TStockListing::WithConsigned ? ConsignmentBalance() : std::map<int, long double>();
     TMemoryDataSet rows({{"REFERENCIA"},
                          {"DESCRICAO"},
                          {.name = "STOCK", .type = TFieldType::Float, .displayFormat = StockMask},

@@ -10,7 +10,7 @@ inline constexpr char StockMask[] = "0.###";
 
 // By article: what clients hold of ours on open consignment guides, less what we so hold of suppliers. Guides
 // that moved no stock need no correction.
-std::map<int, long double> ConsignedQuantities();
+std::map<int, long double> ConsignmentBalance();
 
 // Instead of a table: stock S by warehouse and place, each batch on its own. What lies in no batch is where the
 // article's card says, like articles without batches; so the rows of an article come to its stock.

@@ -1,6 +1,7 @@
 #include "reports/vat/vatrows.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
@@ -147,15 +148,15 @@ static QString PurchaseSums(const TPeriod &period, const QString &gathered)
     const auto linesOf = [&](const QString &link, const QString &condition) {
         return QString(
                    "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, %1 AS INCID"
-                   " FROM DOC_CAB_FORN D LEFT JOIN DOC_DUMP_FORN L ON L.%2 = D.CODIGO_DOCUMENTO"
+                   " FROM DOC_CAB_FORN D LEFT JOIN %5 L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0%4")
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
-                 IssuedIn(period, charging), condition);
+                 IssuedIn(period, charging), condition, ChargedPurchaseLines());
     };
-    return "SELECT DOC_ID, TXIVA, " + RoundedMillionths("SUM(INCID)") + " AS TOTINCID, "
-           + RoundedMillionths("SUM(ROUND(INCID * TXIVA / 100))") + " AS TOTIVA FROM ("
-           + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
+    const QString vat = "SUM(ROUND(INCID * TXIVA / 100))";
+    return "SELECT DOC_ID, TXIVA, " + RoundedPurchaseBase("SUM(INCID)", vat) + " AS TOTINCID, " + RoundedMillionths(vat)
+           + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
            + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
 }
 

@@ -494,12 +494,15 @@ TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
 {
     TSale sale = Draft(ClientType::SupplierOrder, supplier, {{hammer, 2, 100}});
     sale.doc.lines.rows[0].discounts = {10, 5, 0};
+    sale.doc.lines.rows[0].price.second = 125;  // at the order's own rate
     const int order = Issue(sale);
     const int another = Issue(ClientType::SupplierOrder, supplier, {{bread, 1, 1}});
     SetCompany({{"IVA_INC_FORN", true}});
 
     TPurchase purchase = Purchase(Invoice, {});
     ImportOrder(purchase, order);
+    const TDocLine &ordered = purchase.doc.lines.rows.at(1);
+    EXPECT_DOUBLE_EQ(double(ordered.price.second), double(ordered.price.first * Company().exchangeRate));
     CalcTotais(purchase);
     TPurchase rival = purchase;
     const TSupplierDoc invoice = Bought(Buy(purchase));
@@ -722,6 +725,7 @@ TEST_F(PurchasePostingTest, WhatACreditNoteGaveBackIsStillChargedWithItsGuide)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 20}});
     const int back = Buy(Return(guide, 2));
+    EXPECT_EQ(GatherableDocs(Purchase(CreditNote, {})).at(0).written, std::nullopt) << "the prices are the same";
     const auto consigned = [this, guide] {
         return QString("%1 %2")
             .arg(double(LoadSupplierBalances(supplier, {}).consignments))
@@ -767,13 +771,41 @@ TEST_F(PurchasePostingTest, ACreditNoteGivesBackWhatTheInvoiceOfTheGuideCharges)
         line.price.first = price;
         ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
         CalcTotais(note);
-        const int credit = Buy(Gathering(CreditNote, {Buy(note)}));
+        const int back = Buy(note);
+        const auto offered = GatherableDocs(Purchase(CreditNote, {}));
+        ASSERT_EQ(offered.size(), 1U);
+        EXPECT_DOUBLE_EQ(double(offered[0].total), 49.2) << "before it is taken and after";
+        EXPECT_EQ(offered[0].written, Bought(back).totals.total.first) << "the user compares both";
+        const int credit = Buy(Gathering(CreditNote, {back}));
         EXPECT_DOUBLE_EQ(double(Bought(credit).totals.total.first), 49.2);
         TPurchase again = OpenPurchase(credit).value();
         CalcTotais(again);
         EXPECT_DOUBLE_EQ(double(again.doc.totals.total.first), 49.2) << "as it is stored";
         Buy(Gathering(Invoice, {guide}));
         EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).balance - before), 147.6, 1e-6);
+    }
+}
+
+TEST_F(PurchasePostingTest, AReturnNoteStaysAsItWasWrittenWhateverGathersIt)
+{
+    for (const bool withVAT : {false, true}) {
+        SCOPED_TRACE(withVAT);
+        SetCompany({{"IVA_INC_FORN", withVAT}});
+        const int guide = Buy(ConsignmentGuide, {{hammer, 9, 7.35L, 7.5L}});
+        TPurchase note = Return(guide, 2);
+        TDocLine line = note.doc.lines.rows.at(1);
+        line.price.first = 6.1L;
+        ASSERT_EQ(Outcome(PutPurchaseLine(note, 1, line, ask)), "ok");
+        CalcTotais(note);
+        const int back = Buy(note);
+        const TSupplierDoc written = Bought(back);
+        for (const int gathered : {back, guide}) {
+            const int gatherer = Buy(Gathering(gathered == back ? CreditNote : Invoice, {gathered}));
+            EXPECT_DOUBLE_EQ(double(Bought(back).lines.rows.at(1).price.first),
+                             double(written.lines.rows.at(1).price.first));
+            EXPECT_EQ(Outcome(CancelPurchase(gatherer)), "ok");
+            EXPECT_TRUE(Bought(back) == written);
+        }
     }
 }
 
@@ -930,4 +962,16 @@ TEST_F(PurchasePostingTest, LabelsAreQueuedForWholeUnits)
     QueueLabels(Gathering(Invoice, {guide}).doc.lines, {priceList, TReferenceKind::Internal, true});
     EXPECT_EQ(ReadValue("SELECT SUM(QTD) FROM AUX_BARRAS WHERE ORIGEM = 'EF'").toInt(), 3 + 3 + 5 + 2)
         << "what went back needs none";
+}
+
+TEST_F(PurchasePostingTest, GuidesWithVATInTheirPricesAddUpOnTheirInvoice)
+{
+    // Of 1.43 at 4 % the net amount is 1.375 and the VAT 0.055.
+    SetCompany({{"IVA_INC_FORN", true}});
+    UpdateRow("IVAS", {{"IVA_ID", Reduced}}, {{"IVA_TAX", 4}});
+    const int first = Buy(DebitNote, {{bread, 1, 0.7L}}), second = Buy(DebitNote, {{bread, 1, 0.73L}});
+    const int invoice = Buy(Gathering(Invoice, {first, second}));
+    EXPECT_DOUBLE_EQ(Owed(invoice), 1.43);
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).balance), 1.43);
+    EXPECT_DOUBLE_EQ(double(LoadSupplierBalances(supplier, {}).volume), 1.43) << "nothing is bought twice";
 }

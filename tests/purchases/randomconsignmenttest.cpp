@@ -11,7 +11,7 @@
 
 using namespace SupplierType;
 
-class RandomConsignments : public PurchasesTest
+class RandomConsignments : public PurchasesTest, public testing::WithParamInterface<bool>
 {
 protected:
     int Random(int from, int to) { return std::uniform_int_distribution(from, to)(m_random); }
@@ -36,8 +36,12 @@ protected:
         ImportConsignment(note, guide);
         for (int row = 0; row < int(note.doc.lines.rows.size()); ++row) {
             const long double open = note.doc.lines.rows[size_t(row)].source.open;
-            if (open > 0 && Random(0, 1))
-                SetQuantity(note, row, Random(0, 2) ? open * Random(1, 9) / 10 : open);
+            if (open <= 0 || Random(0, 1))
+                continue;
+            // Whatever price the note gives.
+            if (Random(0, 3) == 0)
+                note.doc.lines.rows[size_t(row)].price.first *= Random(0, 3);
+            SetQuantity(note, row, Random(0, 2) ? open * Random(1, 9) / 10 : open);
         }
         if (Save(note) != "ok")
             return false;
@@ -73,11 +77,11 @@ protected:
             return 0;
         const TPurchase invoice = Gathering(Invoice, {guide});
         const double charged = double(invoice.doc.totals.total.first);
-        EXPECT_NEAR(double(offer->total), charged, 0.015);
+        EXPECT_NEAR(double(offer->total), charged, Hair);
         double sum = 0;
         for (const TGatherableDoc &doc : GatheredDocs(invoice))
             sum += double(doc.total);
-        EXPECT_NEAR(sum, charged, 0.03);
+        EXPECT_NEAR(sum, charged, m_roundsApart);
         return charged;
     }
     void Check()
@@ -93,25 +97,32 @@ protected:
             static const char *const Lines = " LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
             const double charged = ToInvoice(guide);
             SCOPED_TRACE("Guide " + std::to_string(guide));
-            EXPECT_NEAR(listed(ConsignedAmount(), ""), charged, 0.015);
-            EXPECT_NEAR(listed(ConsignedLineAmount(), Lines), charged, 0.03);
+            EXPECT_NEAR(listed(OpenAmountToInvoice(), ""), charged, Hair);
+            EXPECT_NEAR(listed(OpenLineToInvoice(), Lines), charged, m_roundsApart);
             double quantity = 0;
             for (const TOpenLine &line : OpenLines(guide))
                 quantity += double(line.ToInvoice());
-            EXPECT_NEAR(listed(ConsignedQuantity(), Lines), quantity, 1e-5);
+            EXPECT_NEAR(listed(OpenQuantityToInvoice(), Lines), quantity, 1e-5);
             all += charged;
         }
-        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), all, 0.01 * double(guides.size()));
+        EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), all, Hair);
     }
 
     QList<int> guides, notes, gatherings;
 
 private:
+    static constexpr double Hair = 1e-4;
+    // Documents and lines without VAT in their prices round each for itself.
+    const double m_roundsApart = GetParam() ? Hair : 0.06;
     std::mt19937 m_random{unsigned(qEnvironmentVariableIntValue("MERCALO_SEED"))};
 };
 
-TEST_F(RandomConsignments, AreInvoicedAsTheyAreListed)
+TEST_P(RandomConsignments, AreInvoicedAsTheyAreListed)
 {
+    SetCompany({{"IVA_INC_FORN", GetParam()}});
+    // The islands' rates, at which net amount and VAT can both end in half a cent.
+    for (const auto &[vat, rate] : {std::pair(Reduced, 4), std::pair(Intermediate, 12)})
+        UpdateRow("IVAS", {{"IVA_ID", vat}}, {{"IVA_TAX", rate}});
     const std::function<bool()> steps[] = {[this] { return Consign(); },
                                            [this] { return GiveBack(); },
                                            [this] { return GiveBack(); },
@@ -131,3 +142,5 @@ TEST_F(RandomConsignments, AreInvoicedAsTheyAreListed)
             Check();
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(PricesWithAndWithoutVAT, RandomConsignments, testing::Bool());

@@ -183,6 +183,19 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
     EXPECT_EQ(Shown(account.DBGridPagam, {2}), "2026/000001");
 }
 
+TEST_F(SupplierAccount, ALineReadsAsOnItsDocument)
+{
+    SetCompany({{"IVA_INC_FORN", true}});
+    const int guide = Buy(ConsignmentGuide, {{hammer, 2, 1.69L, 25}});
+    Buy(Gathering(Invoice, {guide}));
+    Buy(Invoice, {{hammer, 2, 1.69L, 25}});
+    TAnaliseFornDlg &account = Open();
+    for (int row = 0; row < 2; ++row) {
+        account.DBGridLista->setCurrentIndex(account.DBGridLista->model()->index(row, 0));
+        EXPECT_EQ(Shown(account.DBGridDet, {2, 7}), "1,69 3,38");
+    }
+}
+
 TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
 {
     const int first = Owe(10), second = Owe(20), third = Owe(30);

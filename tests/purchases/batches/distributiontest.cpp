@@ -1,4 +1,5 @@
 #include "purchases/batches/distlotesdlg.h"
+#include "purchases/purchaseimport.h"
 #include "tests/purchases/suppliers.h"
 
 using testing::HasSubstr;
@@ -80,6 +81,28 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
 
     Buy(SupplierType::Invoice, {{.article = wine, .quantity = 2, .batch = second}});
     EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));
+}
+
+TEST_F(Batches, GoodsOfAnInactiveOneGoBackFromWhereTheyLie)
+{
+    const int guide = Buy(SupplierType::ConsignmentGuide, {{.article = wine, .quantity = 14, .batch = first}});
+    ASSERT_EQ(Outcome(EmptyBatch(wine, first)), "ok");
+    ASSERT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
+    const auto undistributed = UndistributedQuantity(wine);
+    TPurchase note = Purchase(SupplierType::ReturnNote, {});
+    ImportConsignment(note, guide);
+    SetQuantity(note, 1, 6);
+    const int back = Buy(note);
+    const auto batch = [this] {
+        return ReadValue("SELECT ACTIVO || CAST(LOTE_QTD AS INTEGER) FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE",
+                         {{"LOTE", first}})
+            .toString();
+    };
+    EXPECT_EQ(batch(), "N0");
+    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 6);
+    EXPECT_EQ(Outcome(CancelPurchase(back)), "ok");
+    EXPECT_EQ(batch(), "S6") << "what comes in is in its batch again";
+    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 6);
 }
 
 TEST_F(Batches, TakeNoMoreThanThereIsWhereOneOwesGoods)
