@@ -105,7 +105,7 @@ struct TDocLine
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
     QString reason = {};       // of a debit note
     QStringList serials = {};
-    std::optional<TTaxedPrice> taxed = {};  // where the VAT was taken out of its price; not stored
+    std::optional<TTaxedPrice> taxed = {};  // of one whose price is without VAT; not stored
     std::optional<TLineVAT> exempted = {};  // its VAT before the document was declared exempt; not stored
 
     // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.

@@ -225,7 +225,7 @@ void MakeVATAddUp(TDocLines &lines)
     }
 }
 
-TDocTotals GatheredTotals(const TDocLines &lines)
+TDocTotals PurchaseTotals(const TDocLines &lines)
 {
     // Lines whose prices had no VAT when they were written do not come to whole cents with it.
     constexpr long double Hair = 1e-4L;

@@ -76,6 +76,6 @@ TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts = {}
 // With VAT in the prices the total is the sum of what the lines charge. Where net amount and VAT of a rate would both
 // round up, or both down, lines of that rate give way by a millionth.
 void MakeVATAddUp(TDocLines &lines);
-// Of lines that were taken from several documents, which add up only there: where net amount and VAT of a rate would
-// both round up, the net amount gives way (RoundedPurchaseBase).
-TDocTotals GatheredTotals(const TDocLines &lines);
+// Of a purchase. It may hold lines of several documents, which add up only there: where net amount and VAT of a rate
+// would both round up, the net amount gives way (RoundedPurchaseBase).
+TDocTotals PurchaseTotals(const TDocLines &lines);

@@ -154,7 +154,7 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
 {
     TSupplierDoc &doc = purchase.doc;
     const TPricing &pricing = doc.lines.pricing;
-    // Gathered lines stay in their own documents, at the prices that they have there.
+    // Gathered lines stay in their own documents, and are charged as those that are loaded (LoadAsCharged).
     if (pricing.includesVAT && !keepOwnTotals && !doc.gathers) {
         for (TDocLine &line : doc.lines.rows) {
             if (line.Counts())
@@ -162,7 +162,7 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
         }
         MakeVATAddUp(doc.lines);
     }
-    const TDocTotals sums = GatheredTotals(doc.lines);
+    const TDocTotals sums = PurchaseTotals(doc.lines);
     doc.withholding = pricing.Rounded(pricing.InBoth(sums.withholding.first));
     purchase.computed = {sums.vat, pricing.Rounded(sums.Net() - doc.withholding + sums.vat)};
     if (!keepOwnTotals)
