@@ -128,6 +128,7 @@ struct TPricing
     int decimals2 = 2;
     int priceDecimals = 2;
     bool includesVAT = false;  // in the prices and subtotals of the lines
+    bool inEither = false;     // a price may have been typed in currency 2, and counts as it was typed
 
     TMoney InBoth(long double amount) const { return {amount, amount * exchangeRate}; }
     TMoney Rounded(const TMoney &amount) const;

@@ -39,6 +39,9 @@ void Faz_Total(TDocLine &line, const TPricing &pricing);
 long double DiscountFactor(const TDocLine &line);
 // Price x quantity as the line shows it, before discounts.
 TMoney GrossAmount(const TDocLine &line);
+// A cost as the price of a new line: an average has decimals that nobody sees, and the supplier would count without
+// them.
+long double PriceFromCost(long double cost, const TPricing &pricing);
 // What the line charges, with VAT where prices include it, to the cent.
 long double ChargedAmount(const TDocLine &line, const TPricing &pricing);
 // The price that gives this amount: the line's own, unless the amount was rounded to whole cents with VAT.

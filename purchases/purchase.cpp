@@ -58,8 +58,7 @@ TPurchase NewPurchase(TSupplierType type)
     const QDate today = ServerNow().date();
     TPurchase purchase{
         .doc = {.type = type, .registered = today, .issueDate = today, .dueDate = today, .user = CurrentUserCode()}};
-    purchase.doc.lines.pricing = CompanyPricing();
-    purchase.doc.lines.pricing.includesVAT = Company().purchasePricesIncludeVAT;
+    purchase.doc.lines.pricing = PurchasePricing();
     LoadDefaults(purchase);
     SetIssueDate(purchase, today);
     return purchase;

@@ -16,7 +16,7 @@ std::optional<long double> PaidAmount(int code)
 
 long double ChargedFor(std::vector<TDocLine> lines)
 {
-    TDocLines charged{std::move(lines), CompanyPricing()};
+    TDocLines charged{std::move(lines), PurchasePricing()};
     charged.pricing.includesVAT = false;
     if (Company().purchasePricesIncludeVAT)
         charged = WithVAT(charged);

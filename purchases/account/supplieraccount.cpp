@@ -200,7 +200,7 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
         {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
         [&](const TRow &row) {
             TSupplierMovement movement = MovementOf(row);
-            movement.effect = EffectInPeriod(movement, row.Int("CODIGO_DOCUMENTO"), period, gathered);
+            movement.effect = Rounded(EffectInPeriod(movement, row.Int("CODIGO_DOCUMENTO"), period, gathered));
             if (movement.issueDate < period.from)
                 statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
             else
