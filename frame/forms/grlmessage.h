@@ -33,10 +33,11 @@ struct GrlMessageOptions
 };
 
 // Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
-// Names what was typed or scanned while the window was at work, and is too late for it.
-void TellTypedMeanwhile(QWidget *owner);
 int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
                    const GrlMessageOptions &options = {});
+
+// Names what was typed or scanned while the window was at work, and is too late for it.
+void TellTypedMeanwhile(QWidget *owner);
 
 struct GrlInputOptions
 {

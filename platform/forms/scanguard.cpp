@@ -109,11 +109,7 @@ public:
         }
     }
 
-    bool IsAmidCode() const
-    {
-        constexpr qint64 LongestHitch = 150;  // of a scanner, in milliseconds
-        return !m_text.isEmpty() && m_sinceKey.elapsed() < LongestHitch;
-    }
+    bool IsAmidCode() const { return !m_text.isEmpty() && m_sinceKey.elapsed() < TScannerKeys::LongestHitch; }
     // Each with whether it was scanned. A key without its Enter is none.
     QList<std::pair<QString, bool>> Codes() const
     {
