@@ -28,13 +28,14 @@ struct GrlMessageOptions
 {
     QString caption = {};      // the program's name when empty
     QWidget *owner = nullptr;  // the active window when null
-    // Sounds, and wants to be seen: keys only decline what it asks, and Enter not before the window has stood a moment.
+    // Sounds, and wants to be seen: keys only decline what it asks or take note of what it says, and Enter not before
+    // the window has stood a moment.
     bool alert = false;
 };
 
-// Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
 // Names what was typed or scanned while the window was at work, and is too late for it.
 void TellTypedMeanwhile(QWidget *owner);
+// Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
 int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
                    const GrlMessageOptions &options = {});
 
@@ -76,7 +77,8 @@ private:
     void SetText(const QString &text);
     void SetKind(GrlKind kind);
     void SetButtons(GrlButtons buttons);
-    bool HeedsEnter(const QKeyEvent *event) const;
+    bool OnlyTells() const { return btCancel->isHidden(); }
+    bool Heeds(const QKeyEvent *event) const;
 
     bool m_alert = false;
     bool m_enterDeclines = false;
