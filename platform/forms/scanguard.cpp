@@ -2,6 +2,7 @@
 
 #include "platform/forms/keys.h"
 #include "platform/forms/scannerkeys.h"
+#include "platform/forms/typedmeanwhile.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -182,7 +183,7 @@ void TScanInbox::Keep(const QString &text, bool scanned)
 void TScanInbox::HandOver()
 {
     const QWidget *modal = QApplication::activeModalWidget();
-    if ((modal && modal != m_control->window()) || !m_control->isActiveWindow())
+    if ((modal && modal != m_control->window()) || !TTypedMeanwhile::CanBeAnswered())
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();

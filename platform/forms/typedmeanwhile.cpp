@@ -211,3 +211,8 @@ void TTypedMeanwhile::Gather()
     if (keeper)
         keeper->Gather();
 }
+
+bool TTypedMeanwhile::CanBeAnswered()
+{
+    return !keeper || CanAnswer();
+}

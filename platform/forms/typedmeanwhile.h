@@ -16,6 +16,8 @@ public:
 
     // Takes what still waits in the queue, to the end of a code that is being read.
     static void Gather();
+    // False while such a scope waits for the window in front to get the keyboard.
+    static bool CanBeAnswered();
 
 private:
     const bool m_keeps;
