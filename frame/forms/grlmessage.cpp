@@ -70,6 +70,7 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetButtons(buttons);
     if (kind != GrlKind::Input)
         HandScansDown(this);
+    PressAtOnce(this);
 }
 
 void TGrlMessage::BuildLayout()

@@ -29,6 +29,7 @@ public:
     ~TKeyKeeper() override { EndText(); }
 
     void Gather();
+    bool CanAnswer() const;
     bool eventFilter(QObject *object, QEvent *event) override;
     bool nativeEventFilter(const QByteArray &type, void *message, qintptr *) override;
 
@@ -40,7 +41,7 @@ private:
     void EndText();
     void Keep(const QString &text);
 
-    const QPointer<const QWidget> m_home;
+    const QPointer<const QWidget> m_home;  // the window that is at work
     TScannerKeys m_scanner;
     QString m_text;
     quint64 m_keyAt = 0;
@@ -66,13 +67,14 @@ static bool OnlyShowsWork(const QWidget *window)
     return window && window->testAttribute(Qt::WA_SetWindowModality);
 }
 
-static bool CanAnswer()
+bool TKeyKeeper::CanAnswer() const
 {
     const QWidget *front = Front();
-    return QApplication::activePopupWidget() || (front && front->isActiveWindow() && !OnlyShowsWork(front));
+    return QApplication::activePopupWidget()
+           || (front && front != m_home && front->isActiveWindow() && !OnlyShowsWork(front));
 }
 
-TKeyKeeper::TKeyKeeper(const QWidget *home) : m_home(home)
+TKeyKeeper::TKeyKeeper(const QWidget *home) : m_home(home->isVisible() ? home->window() : nullptr)
 {
     m_rest.setSingleShot(true);
     m_rest.setInterval(LongestRest);
@@ -214,5 +216,5 @@ void TTypedMeanwhile::Gather()
 
 bool TTypedMeanwhile::CanBeAnswered()
 {
-    return !keeper || CanAnswer();
+    return !keeper || keeper->CanAnswer();
 }
