@@ -6,8 +6,8 @@
 #include <functional>
 
 // The integrity seal shows whether a client document was changed behind the program's back. It covers what was issued;
-// settlement, state, communication and printing may go on changing. Orders to suppliers, account entries and
-// subscription templates have none. All raise EDatabaseError when the document or the key cannot be read.
+// settlement, state, communication and printing may go on changing. Subscription templates and the types of
+// ClientType::Unsealed have none. All raise EDatabaseError when the document or the key cannot be read.
 
 // Seals a document that is being issued: after its lines are written, in the same transaction. One that has a seal
 // raises.

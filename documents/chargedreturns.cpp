@@ -2,6 +2,7 @@
 
 #include "documents/amounts.h"
 #include "frame/company/company.h"
+#include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
 
 #include <QStringList>
@@ -15,10 +16,19 @@ static QString HasOtherTerms()
            + " OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))";
 }
 
+// Before version 211 the note's own line held what was charged for it, and what a purchase has charged stays.
+static QString WasChargedAsWritten()
+{
+    return "EXISTS(SELECT 1 FROM DOC_CAB_FORN K WHERE K.CODIGO_DOCUMENTO = R.CODIGO_DOC_ASSOC AND K.DCF_APP_VER < 211"
+           " AND K.CODIGO_TIPO + 0 IN "
+           + SQLList(SupplierType::Invoicing) + ")";
+}
+
 // Of R and the consigned line G that it names.
 static QString IsRepriced()
 {
-    return "G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.QUANTIDADE <> 0 AND R.QUANTIDADE <> 0 AND " + HasOtherTerms();
+    return "G.CODIGO_DUMP = R.DOC_REF_DUMP AND G.QUANTIDADE <> 0 AND R.QUANTIDADE <> 0 AND " + HasOtherTerms()
+           + " AND NOT " + WasChargedAsWritten();
 }
 
 // Like Faz_Total: with VAT in the prices a line charges whole cents.

@@ -105,7 +105,7 @@ struct TDocLine
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
     QString reason = {};       // of a debit note
     QStringList serials = {};
-    std::optional<TTaxedPrice> taxed = {};  // where the VAT was taken out of its price; not stored
+    std::optional<TTaxedPrice> taxed = {};  // of one whose price is without VAT; not stored
     std::optional<TLineVAT> exempted = {};  // its VAT before the document was declared exempt; not stored
 
     // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.
@@ -128,6 +128,7 @@ struct TPricing
     int decimals2 = 2;
     int priceDecimals = 2;
     bool includesVAT = false;  // in the prices and subtotals of the lines
+    bool inEither = false;     // a price may have been typed in currency 2, and counts as it was typed
 
     TMoney InBoth(long double amount) const { return {amount, amount * exchangeRate}; }
     TMoney Rounded(const TMoney &amount) const;

@@ -1,28 +1,15 @@
 #include "documents/effects.h"
 
 #include "documents/imports.h"
+#include "documents/totals.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 #include "printing/settings/doctypeparams.h"
 
 // Rounded, or the rests of binary fractions would pile up until an empty shelf holds 1e-16.
 static QString Increased(const QString &column)
 {
     return "ROUND(" + column + " + CAST(:VALOR AS DOUBLE PRECISION), 6)";
-}
-
-void MoveStock(int article, int batch, long double quantity)
-{
-    if (article <= 0 || quantity == 0)
-        return;
-    const TParams params{{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}};
-    ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = " + Increased("STOCK_EXISTENTE") + " WHERE ID_ARTIGO = :ARTIGO",
-            params);
-    if (batch == 0)
-        return;
-    // What an inactive batch held lies undistributed, and is taken from there.
-    ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR :VALOR > 0)",
-            params);
 }
 
 // By article and batch.
@@ -36,10 +23,40 @@ static std::map<std::pair<int, int>, long double> MovedQuantities(const TDocLine
     return quantities;
 }
 
+void MoveArticles(const TDocLines &lines, TStockWay way)
+{
+    std::map<int, long double> quantities;
+    for (const auto &[goods, quantity] : MovedQuantities(lines))
+        quantities[goods.first] += quantity;
+    for (const auto &[article, quantity] : quantities) {
+        if (article > 0 && quantity != 0)
+            ExecSQL(
+                "UPDATE ARTIGOS SET STOCK_EXISTENTE = " + Increased("STOCK_EXISTENTE") + " WHERE ID_ARTIGO = :ARTIGO",
+                {{"ARTIGO", article}, {"VALOR", way == TStockWay::In ? quantity : -quantity}});
+    }
+}
+
+void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &corrected)
+{
+    auto quantities = MovedQuantities(lines);
+    for (const auto &[goods, quantity] : MovedQuantities(corrected))
+        quantities[goods] -= quantity;
+    for (const auto &[goods, moved] : quantities) {
+        const auto &[article, batch] = goods;
+        const long double quantity = VarRound(moved, LineDecimals);
+        if (article <= 0 || batch == 0 || quantity == 0)
+            continue;
+        // What an inactive batch held lies undistributed, and is taken from there.
+        ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                    + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR :VALOR > 0)",
+                {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", way == TStockWay::In ? quantity : -quantity}});
+    }
+}
+
 void MoveStock(const TDocLines &lines, TStockWay way)
 {
-    for (const auto &[goods, quantity] : MovedQuantities(lines))
-        MoveStock(goods.first, goods.second, way == TStockWay::In ? quantity : -quantity);
+    MoveArticles(lines, way);
+    MoveBatches(lines, way);
 }
 
 void MarkMovedLines(TDocLines &lines, bool typeMovesStock)
@@ -196,20 +213,36 @@ void AddNamed(TPostingLocks &locks, const TNamedRecord &record, int stored)
         locks.named.push_back(record);
 }
 
-void MakeEffects(const TClientDoc &doc)
+static TStockWay WayOf(const TClientDoc &doc)
 {
-    const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
-    BindSerialNumbers(TDocSide::Client, doc.code, doc.lines, way);
+    return BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
+}
+
+static TStockWay WayBackOf(const TClientDoc &doc)
+{
+    return BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In;
+}
+
+void MakeEffects(const TClientDoc &doc, const TDocLines &corrected)
+{
+    BindSerialNumbers(TDocSide::Client, doc.code, doc.lines, WayOf(doc));
     BookImports(doc.lines);
     // Clients before articles, as all lock them.
     MoveCredit(doc.client, CreditEffect(doc));
-    MoveStock(doc.lines, way);
+    MoveArticles(doc.lines, WayOf(doc));
+    MoveBatches(doc.lines, WayOf(doc), corrected);
 }
 
 void UndoEffects(const TClientDoc &doc)
 {
+    UndoForCorrection(doc);
+    MoveBatches(doc.lines, WayBackOf(doc));
+}
+
+void UndoForCorrection(const TClientDoc &doc)
+{
     MoveCredit(doc.client, -CreditEffect(doc));
-    MoveStock(doc.lines, BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In);
+    MoveArticles(doc.lines, WayBackOf(doc));
     UndoImports(doc.lines);
     ReleaseSerialNumbers(TDocSide::Client, doc.code);
 }

@@ -6,12 +6,14 @@
 // What a document changes beyond its own rows. All of it belongs in the work of a posting that has locked the articles,
 // clients and sources concerned.
 
-// A quantity above 0 comes in, and makes an inactive batch active again. One that was taken from its article stays
-// empty.
-void MoveStock(int article, int batch, long double quantity);
 enum class TStockWay { In, Out };
-// Of the lines that move stock.
+// Of the lines that move stock, in their articles and their batches. What comes in makes an inactive batch active
+// again. One that was taken from its article stays empty.
 void MoveStock(const TDocLines &lines, TStockWay way);
+// A correction takes the goods of the stored lines back and moves those of the new ones. In between it moves articles
+// alone; batches get only the difference, since others may hold the goods by now.
+void MoveArticles(const TDocLines &lines, TStockWay way);
+void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &corrected = {});
 // Leaves movesStock on just the lines that are going to move some. Stored so, they tell for good what has to be taken
 // back, whatever becomes of the type's settings.
 void MarkMovedLines(TDocLines &lines, bool typeMovesStock);
@@ -35,7 +37,10 @@ void LeaveToEffects(TPostingLocks &locks, const TClientDoc &doc);
 void AddNamed(TPostingLocks &locks, const TDocLines &lines, const TDocLines &stored);
 // Another record, unless the stored document names it too.
 void AddNamed(TPostingLocks &locks, const TNamedRecord &record, int stored);
-// Serial numbers, imports, stock and credit of a sale whose rows are written.
-void MakeEffects(const TClientDoc &doc);
-// Takes them back, for an edit or a cancellation. The document is as it is stored.
+// Serial numbers, imports, stock and credit of a sale whose rows are written. After a correction the lines are named
+// that it had before.
+void MakeEffects(const TClientDoc &doc, const TDocLines &corrected = {});
+// Takes them back. The document is as it is stored.
 void UndoEffects(const TClientDoc &doc);
+// The same for a correction: its batches wait for MakeEffects.
+void UndoForCorrection(const TClientDoc &doc);

@@ -2,6 +2,7 @@
 
 #include "certification/lostnumbers.h"
 #include "frame/company/numbering.h"
+#include "frame/data/generators.h"
 #include "frame/data/rows.h"
 #include "frame/forms/lockwait.h"
 #include "frame/start/hungsessions.h"
@@ -187,6 +188,10 @@ TVerdict RunPosting(const TPostingLocks &wanted, const std::function<TVerdict(co
                 error.GetKind() == EDatabaseError::LockConflict || error.GetKind() == EDatabaseError::DuplicateKey;
             if (!passing || failures == Retries)
                 throw;
+            transaction.reset();
+            // A disk that loses a write of theirs puts the generators of the keys back.
+            if (error.GetKind() == EDatabaseError::DuplicateKey)
+                RaiseGenerators();
         }
     }
 }

@@ -24,7 +24,7 @@ static long double RoundedPrice(long double price, const TPricing &pricing)
 {
     constexpr long double Hair = 1e-9L;
     const long double rounded = VarRound(price, pricing.priceDecimals);
-    if (pricing.exchangeRate == 0 || std::fabs(rounded - price) < Hair)
+    if (!pricing.inEither || pricing.exchangeRate == 0 || std::fabs(rounded - price) < Hair)
         return rounded;
     const long double ofSecond = VarRound(price * pricing.exchangeRate, pricing.priceDecimals) / pricing.exchangeRate;
     return std::fabs(ofSecond - price) < Hair ? ofSecond : rounded;
@@ -63,6 +63,12 @@ TMoney GrossAmount(const TDocLine &line)
     if (DiscountFactor(line) == 1)
         return line.subTotal;
     return {LineRound(line.price.first * line.quantity), LineRound(line.price.second * line.quantity)};
+}
+
+long double PriceFromCost(long double cost, const TPricing &pricing)
+{
+    const long double shown = VarRound(cost, pricing.priceDecimals);
+    return shown != 0 ? shown : cost;
 }
 
 long double ChargedAmount(const TDocLine &line, const TPricing &pricing)
@@ -225,7 +231,7 @@ void MakeVATAddUp(TDocLines &lines)
     }
 }
 
-TDocTotals GatheredTotals(const TDocLines &lines)
+TDocTotals PurchaseTotals(const TDocLines &lines)
 {
     // Lines whose prices had no VAT when they were written do not come to whole cents with it.
     constexpr long double Hair = 1e-4L;

@@ -39,6 +39,9 @@ void Faz_Total(TDocLine &line, const TPricing &pricing);
 long double DiscountFactor(const TDocLine &line);
 // Price x quantity as the line shows it, before discounts.
 TMoney GrossAmount(const TDocLine &line);
+// A cost as the price of a new line: an average has decimals that nobody sees, and the supplier would count without
+// them.
+long double PriceFromCost(long double cost, const TPricing &pricing);
 // What the line charges, with VAT where prices include it, to the cent.
 long double ChargedAmount(const TDocLine &line, const TPricing &pricing);
 // The price that gives this amount: the line's own, unless the amount was rounded to whole cents with VAT.
@@ -76,6 +79,6 @@ TDocTotals SaleTotals(const TDocLines &lines, const TMoney &exemptDiscounts = {}
 // With VAT in the prices the total is the sum of what the lines charge. Where net amount and VAT of a rate would both
 // round up, or both down, lines of that rate give way by a millionth.
 void MakeVATAddUp(TDocLines &lines);
-// Of lines that were taken from several documents, which add up only there: where net amount and VAT of a rate would
-// both round up, the net amount gives way (RoundedPurchaseBase).
-TDocTotals GatheredTotals(const TDocLines &lines);
+// Of a purchase. It may hold lines of several documents, which add up only there: where net amount and VAT of a rate
+// would both round up, the net amount gives way (RoundedPurchaseBase).
+TDocTotals PurchaseTotals(const TDocLines &lines);

@@ -86,7 +86,7 @@ std::vector<TGatherableDoc> GatheredDocs(const TPurchase &purchase)
             TDocLines taken{.pricing = purchase.doc.lines.pricing};
             std::ranges::copy_if(purchase.doc.lines.rows, std::back_inserter(taken.rows),
                                  [code](const TDocLine &line) { return line.source.doc == code; });
-            docs.back().total = GatheredTotals(taken).total.first;
+            docs.back().total = PurchaseTotals(taken).total.first;
         }
     }
     std::ranges::sort(docs, {},

@@ -58,8 +58,7 @@ TPurchase NewPurchase(TSupplierType type)
     const QDate today = ServerNow().date();
     TPurchase purchase{
         .doc = {.type = type, .registered = today, .issueDate = today, .dueDate = today, .user = CurrentUserCode()}};
-    purchase.doc.lines.pricing = CompanyPricing();
-    purchase.doc.lines.pricing.includesVAT = Company().purchasePricesIncludeVAT;
+    purchase.doc.lines.pricing = PurchasePricing();
     LoadDefaults(purchase);
     SetIssueDate(purchase, today);
     return purchase;
@@ -154,7 +153,7 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
 {
     TSupplierDoc &doc = purchase.doc;
     const TPricing &pricing = doc.lines.pricing;
-    // Gathered lines stay in their own documents, at the prices that they have there.
+    // Gathered lines stay in their own documents, and are charged as those that are loaded (LoadAsCharged).
     if (pricing.includesVAT && !keepOwnTotals && !doc.gathers) {
         for (TDocLine &line : doc.lines.rows) {
             if (line.Counts())
@@ -162,7 +161,7 @@ void CalcTotais(TPurchase &purchase, bool keepOwnTotals)
         }
         MakeVATAddUp(doc.lines);
     }
-    const TDocTotals sums = GatheredTotals(doc.lines);
+    const TDocTotals sums = PurchaseTotals(doc.lines);
     doc.withholding = pricing.Rounded(pricing.InBoth(sums.withholding.first));
     purchase.computed = {sums.vat, pricing.Rounded(sums.Net() - doc.withholding + sums.vat)};
     if (!keepOwnTotals)

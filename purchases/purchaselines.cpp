@@ -21,7 +21,8 @@ QString ReferenceColumn(TReferenceKind kind)
     }
 }
 
-std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticleKey &key)
+std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticleKey &key,
+                                       std::optional<long double> labelled)
 {
     constexpr int ReferenceSize = 30;
     const auto article = ReadRow(
@@ -48,8 +49,11 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
         line.vat.rate = article->Number("IVA_TAX");
     if (!pricing.includesVAT)
         line.withholding = article->Number("RET_FONTE_FORN");
-    if (const long double cost = article->Number("ULTIMO_PRECO_CUSTO1"); purchase.atCostPrice && cost != 0) {
-        line.price = pricing.InBoth(cost * (pricing.includesVAT ? line.vat.Factor() : 1));
+    const long double cost = article->Number("ULTIMO_PRECO_CUSTO1");
+    if (labelled) {
+        line.price = pricing.InBoth(*labelled);
+    } else if (purchase.atCostPrice && cost != 0) {
+        line.price = pricing.InBoth(PriceFromCost(cost * (pricing.includesVAT ? line.vat.Factor() : 1), pricing));
         // The cost is what was left after the supplier's discount.
         line.discounts = {};
     }

@@ -13,8 +13,10 @@ QString ReferenceColumn(TReferenceKind kind);
 
 // What a line that is typed by hand starts with.
 TDocLine NewPurchaseLine(const TPurchase &purchase);
-// One unit of the article or its batch; nothing when it is gone.
-std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticleKey &key);
+// One unit of the article or its batch; nothing when it is gone. Without the price of a label it may get that of its
+// cost.
+std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticleKey &key,
+                                       std::optional<long double> labelled = {});
 
 // Checks and corrects the line, and puts it into the row, or behind the last one. Its recycling taxes follow its
 // quantity; an article's line that is added brings them along. Refuses when the user chooses no VAT rate for it.

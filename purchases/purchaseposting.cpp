@@ -50,25 +50,28 @@ static void AddNamed(TPostingLocks &locks, const TPurchase &purchase)
     AddNamed(locks, {TNamedRecord::Project, doc.project, {}, "CodProj"}, stored.project);
 }
 
-static void TakeBackGoods(const TSupplierDoc &stored)
+static TStockWay WayOf(const TSupplierDoc &doc)
 {
-    MoveStock(stored.lines, BringsGoodsIn(stored.type) ? TStockWay::Out : TStockWay::In);
-    ReleaseSerialNumbers(TDocSide::Supplier, stored.code);
+    return BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
+}
+
+static TStockWay WayBackOf(const TSupplierDoc &doc)
+{
+    return BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In;
 }
 
 static void StoreGoods(const TSupplierDoc &stored, TSupplierDoc &doc)
 {
-    const TStockWay way = BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
     MarkMovedLines(doc.lines, doc.movesStock);
     for (TDocLine &line : doc.lines.rows) {
         if (line.IsText())
             Faz_Total(line, doc.lines.pricing);
     }
     InsertSupplierDocLines(doc);
-    if (way == TStockWay::In)
+    if (BringsGoodsIn(doc.type))
         UpdateCostPrices(doc.code, doc.lines, stored.lines);
-    MoveStock(doc.lines, way);
-    BindSerialNumbers(TDocSide::Supplier, doc.code, doc.lines, way);
+    MoveArticles(doc.lines, WayOf(doc));
+    BindSerialNumbers(TDocSide::Supplier, doc.code, doc.lines, WayOf(doc));
 }
 
 static TVerdict InsertHeader(TSupplierDoc &doc, int firstSequence, const QDateTime &now)
@@ -102,7 +105,8 @@ static TVerdict UpdateHeader(const TSupplierDoc &stored, TSupplierDoc &doc, cons
     doc.user = CurrentUserCode();
     doc.edited = {CurrentUserCode(), now};
     UpdateSupplierDocHeader(stored, doc);
-    TakeBackGoods(stored);
+    MoveArticles(stored.lines, WayBackOf(stored));
+    ReleaseSerialNumbers(TDocSide::Supplier, stored.code);
     ExecSQL("DELETE FROM DOC_DUMP_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", stored.code}});
     return {};
 }
@@ -136,6 +140,7 @@ static TVerdict Post(TPurchase &purchase, int firstSequence, const QDateTime &no
         TakeBackCostPrices(doc.code, stored.lines);
     else
         StoreGoods(stored, doc);
+    MoveBatches(doc.lines, WayOf(doc), stored.lines);
     BookPurchaseSource(stored, doc);
     for (const auto &[origin, closed] : closedByHand)
         UpdateSupplierDocState(origin, closed);
@@ -282,7 +287,8 @@ TVerdict CancelPurchase(int code)
         cancelled.source = 0;
         cancelled.gathers = false;
         UpdateSupplierDocHeader(*stored, cancelled);
-        TakeBackGoods(*stored);
+        MoveStock(stored->lines, WayBackOf(*stored));
+        ReleaseSerialNumbers(TDocSide::Supplier, stored->code);
         TakeBackCostPrices(stored->code, stored->lines);
         BookPurchaseSource(*stored, cancelled);
         BookGathering(*stored, cancelled);

@@ -4,6 +4,7 @@
 #include "documents/columns.h"
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
+#include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
@@ -76,13 +77,21 @@ static void LineColumns(auto &line, auto &column)
     column("MOVIMENTA_STOCK", line.movesStock);
 }
 
+TPricing PurchasePricing()
+{
+    TPricing pricing = CompanyPricing();
+    pricing.includesVAT = Company().purchasePricesIncludeVAT;
+    pricing.inEither = true;
+    return pricing;
+}
+
 std::optional<TSupplierDoc> LoadSupplierDocHeader(int code)
 {
     const auto row = ReadRow("SELECT * FROM DOC_CAB_FORN WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", code}});
     if (!row)
         return {};
     TSupplierDoc doc{.code = code};
-    doc.lines.pricing = CompanyPricing();
+    doc.lines.pricing = PurchasePricing();
     doc.lines.pricing.includesVAT = false;
     const TColumnReader reader(*row);
     HeaderColumns(doc, reader);

@@ -58,6 +58,9 @@ struct TSupplierDoc
     bool operator==(const TSupplierDoc &) const = default;
 };
 
+// Of the current company's purchases.
+TPricing PurchasePricing();
+
 // With lines, which are without VAT, and serial numbers. A gathered line whose goods went the other way is negated.
 std::optional<TSupplierDoc> LoadSupplierDoc(int code);
 // The same with its lines as a purchase that gathers them charges them (documents/chargedreturns.h).

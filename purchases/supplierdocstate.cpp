@@ -14,6 +14,15 @@ std::optional<long double> PaidAmount(int code)
     return paid.isNull() ? std::nullopt : std::optional(VarRound(paid, CompanyPricing().decimals1));
 }
 
+long double ChargedFor(std::vector<TDocLine> lines)
+{
+    TDocLines charged{std::move(lines), PurchasePricing()};
+    charged.pricing.includesVAT = false;
+    if (Company().purchasePricesIncludeVAT)
+        charged = WithVAT(charged);
+    return VarRound(PurchaseTotals(charged).total.first, charged.pricing.decimals1);
+}
+
 int GathererOf(int code)
 {
     return ReadValue(
@@ -36,17 +45,14 @@ static void SettleOwedDoc(TSupplierDoc &doc)
     const TPricing &pricing = doc.lines.pricing;
     // Most are never gathered, and their lines need not be read.
     const std::vector<TOpenLine> lines = GathererOf(doc.code) == 0 ? std::vector<TOpenLine>() : OpenLines(doc.code);
-    TDocLines gathered{.pricing = pricing};
+    std::vector<TDocLine> gathered;
     for (const TOpenLine &line : lines) {
         if (line.gatherer != 0)
-            gathered.rows.push_back(line.line);
+            gathered.push_back(line.line);
     }
-    if (Company().purchasePricesIncludeVAT)
-        gathered = WithVAT(gathered);
     const bool whole = IsUsedUp(lines);
     const long double total = VarRound(doc.totals.total.first, pricing.decimals1);
-    const long double settled =
-        VarRound(PaidAmount(doc.code).value_or(0) + GatheredTotals(gathered).total.first, pricing.decimals1);
+    const long double settled = VarRound(PaidAmount(doc.code).value_or(0) + ChargedFor(gathered), pricing.decimals1);
     if (whole || total == 0 || (total > 0 ? settled >= total : settled <= total)) {
         doc.state = whole ? DocState::Closed : DocState::Settled;
         doc.settled = doc.totals.total;

@@ -24,6 +24,8 @@ constexpr bool TakesOverDebt(TSupplierType gatherer)
 
 // What single and grouped payments have put on the document, in currency 1; nothing when there is no payment.
 std::optional<long double> PaidAmount(int code);
+// What a purchase charges for these lines of another, in currency 1. They are without VAT, as they are stored.
+long double ChargedFor(std::vector<TDocLine> lines);
 // The first document that has gathered a line of it; 0 for none.
 int GathererOf(int code);
 

@@ -22,8 +22,8 @@ void FitToArticle(const TSale &sale, TDocLine &line)
                              ? std::nullopt
                              : ReadRow("SELECT DESCRICAO, ART_DESC_MAX FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
                                        {{"ARTIGO", line.article}});
-    // What was agreed or charged in its source holds, whatever discount the article allows today.
     const TDocLine typed = line;
+    // What was agreed or charged in its source holds, whatever discount the article allows today.
     LimitPercentages(line, article && !IsImportedLine(sale, line) ? article->Number("ART_DESC_MAX") : 100);
     KeepAgreedDiscounts(sale, typed, line);
     // The tax authority wants an article sold under its own description; words may only be added.

@@ -317,11 +317,9 @@ bool TInsertion::AsksSerialNumbers(const TRow &article) const
 long double TInsertion::Price(const TRow &article)
 {
     if (m_sale.IsSupplierOrder()) {
-        const long double cost =
-            article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1);
-        // An average has decimals that nobody sees, and the supplier would count without them.
-        const long double shown = VarRound(cost, m_pricing.priceDecimals);
-        return shown != 0 ? shown : cost;
+        return PriceFromCost(
+            article.Number("ULTIMO_PRECO_CUSTO1") * (m_pricing.includesVAT ? ArticleVAT(article).Factor() : 1),
+            m_pricing);
     }
     const int id = article.Int("ID_ARTIGO");
     if (const auto chosen = article.Flag("PRECOS_MULTIPLOS") ? m_ask.ChoosePrice(id) : std::nullopt)

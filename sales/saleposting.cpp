@@ -189,9 +189,9 @@ static TVerdict PostEdit(TSale &sale, const QDateTime &now)
         UpdateClientDocHeader(sale.loaded, doc);
         if (!withLines)
             return;
-        UndoEffects(sale.loaded);
+        UndoForCorrection(sale.loaded);
         ReplaceClientDocLines(doc);
-        MakeEffects(doc);
+        MakeEffects(doc, sale.loaded.lines);
     };
     if (!ChangeSealedDoc(doc.code, sale.IsSupplierOrder() ? SealRule::AllowLegacy : SealRule::Strict, write))
         return TRefusal{"Documento não pode ser alterado porque o seu conteúdo está diferente do original."};

@@ -13,7 +13,7 @@ struct TLineColumn
     int width = 8;           // in digits; a column of numbers grows with them
     QString mask = {};       // makes it a column of numbers, typed with at most these decimals: "0.######"
     int maxLength = 0;       // of a text; 0 = any
-    bool hasCodes = false;   // no words: a scanned one is a code, too, and takes the place of none
+    bool hasCodes = false;   // references: a scanned word is one, too, and leaves the one that stands there
     bool enterStops = true;  // Enter leads here from the columns before it, unless the cell is locked
     bool stretch = false;    // takes the room that the others leave
     bool hidden = false;

@@ -369,22 +369,49 @@ int TBackupLog::LastOfThisPlace()
         .toInt();
 }
 
+// Numbered documents never disappear, so a later record of the same data knows the first ones as they are. Another
+// business's have other clients and totals under these keys.
+static bool KnowsDocsOf(TDatabase &log, int record, TDatabase &business)
+{
+    int same = 0, other = 0;
+    log.Rows(
+        "SELECT FIRST 20 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
+        " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0 ORDER BY HSTD_DOC_ID",
+        {{"ID", record}}, [&](const auto &, const QVariantList &known) {
+            const auto doc =
+                business.Row("SELECT NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
+                             {{"DOC", known[0]}});
+            if (doc) {
+                const bool equal = doc->at(0).toDouble() == known[1].toDouble()
+                                   && doc->at(1).toString() == known[2].toString()
+                                   && doc->at(2).toDouble() == known[3].toDouble();
+                ++(equal ? same : other);
+            }
+            return true;
+        });
+    return same > other;
+}
+
 bool TBackupLog::IsOutdated(TDatabase &business)
 {
     const auto mark = business.Row("SELECT PROP1, PROP2, PROP3 FROM APP_PROPS" + MarkRow, MarkKey);
     const int record = mark ? mark->at(0).toInt() : 0;
-    if (record == 0 || LastOfThisPlace() <= std::max(record, mark->at(2).toInt()))
+    const int last = LastOfThisPlace();
+    if (last <= std::max(record, mark ? mark->at(2).toInt() : 0))
         return false;
-    // The log may have dropped that record since, or be another one.
-    const QString date = DateOf(m_log, record);
-    return date.isEmpty() || date == mark->at(1).toString();
+    // They may be from before the first backup. Or the log has dropped that record since, or is another one.
+    const QString date = record > 0 ? DateOf(m_log, record) : QString();
+    return date.isEmpty() ? KnowsDocsOf(m_log, last, business) : date == mark->at(1).toString();
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
 {
     TParams row = MarkKey;
     row.Set("LAST", QString::number(LastOfThisPlace()));
-    restored.Execute("UPDATE APP_PROPS SET PROP3 = :LAST" + MarkRow, row);
+    restored.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP3) VALUES (:OWNER, :NAME, :LAST)"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        row);
 }
 
 int TBackupLog::RecordOf(TDatabase &business)

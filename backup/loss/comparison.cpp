@@ -9,13 +9,14 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
+#include "frame/data/generators.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/firebirdservices.h"
 
 #include <map>
 
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
-static const QString WithoutLines = "Sem linhas: ";
+static const QString LinesMissing = "Sem linhas: ";
 static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
 
 static int Number(TDatabase &data, const QString &select)
@@ -419,7 +420,7 @@ static QStringList NamesWithoutLines(const TDatabaseLogin &restored, const QList
         for (const TRow &doc :
              ReadRowsOf(data, "SELECT " + TypeName + ", NUMERO FROM DOC_CAB_CLI D WHERE CODIGO_DOCUMENTO = :DOC",
                         {{"DOC", key}}))
-            names << WithoutLines + doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
+            names << LinesMissing + doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
     }
     return names;
 }
@@ -483,7 +484,8 @@ static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired
         const bool certain = before || hasKeys || !HasTexts(repaired, table);
         if (!before && hasKeys)
             before = old.Try(countKeys);
-        if (before != count(repaired))
+        // The damage may have hidden some that are back.
+        if (!before || *before > count(repaired))
             tables[table] = certain;
     }
     return tables;
@@ -522,7 +524,7 @@ static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::i
     QStringList docs;
     for (const TRow &doc : rows) {
         if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
-            docs << (side == "CLI" ? WithoutLines : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
+            docs << (side == "CLI" ? LinesMissing : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
                         + FormatDocNumber(doc.Large("NUMERO"));
     }
     return docs;
@@ -664,7 +666,7 @@ void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
 void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
 {
     for (const TDocWithoutLines &doc : docs) {
-        loss.findings << WithoutLines + doc.name;
+        loss.findings << LinesMissing + doc.name;
         loss.otherKeys["DOC_DUMP_CLI"] << doc.key;
     }
 }

@@ -153,7 +153,6 @@ std::vector<TLastDocLeft> LastDocsOfSuspended(TDatabase &data)
 
 static void Log(TDatabase &data, int category, const QStringList &lines, const QDateTime &now)
 {
-    constexpr int Longest = 100;
     for (const QString &line : lines)
         data.Execute(
             "INSERT INTO LOG_ADM (ID_EMPRESA, DATA, CODIGO_CATEGORIA, CODIGO_ARTIGO, CODIGO_UTILIZADOR, DESCRICAO)"
@@ -162,7 +161,7 @@ static void Log(TDatabase &data, int category, const QStringList &lines, const Q
                     {"DATA", now},
                     {"CATEGORIA", category},
                     {"UTILIZADOR", CurrentUserCode()},
-                    {"TEXTO", line.left(Longest)}});
+                    {"TEXTO", line.left(LongestLogText)}});
 }
 
 // One for everybody, which never goes back.

@@ -1,5 +1,6 @@
 #include "backup/loss/settlement.h"
 
+#include "backup/log/backuplog.h"
 #include "backup/loss/loss.h"
 #include "backup/loss/vanished.h"
 #include "certification/lostnumbers.h"
@@ -179,6 +180,8 @@ static QString Meanwhile()
 bool SettleLoss(TAsk &ask, const std::function<bool()> &restore)
 {
     EnterVanishedDocs();
+    if (const QString notice = TakeNewLogNotice(); !notice.isEmpty())
+        ask.Tell(notice);
     const TLossRecord loss = ReadLossRecord();
     if (!loss.IsPending())
         return false;

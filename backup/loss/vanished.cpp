@@ -333,21 +333,24 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &reco
 static void AddLossByOlderFile(TLoss &loss, const TLossRecord &settled)
 {
     TDatabase &business = TDatabase::Main();
-    if (!RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
-                   {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
+    // Nobody needs a log before the first backup.
+    const QString log = TBackupLog::Place().database;
+    if ((TDatabase::IsRemotePath(log) || !QFile::exists(log))
+        && !RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
+                      {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
         return;
-    WriteBackupHistory([&](TBackupLog &log) {
-        if (!log.IsOutdated(business))
+    WriteBackupHistory([&](TBackupLog &history) {
+        if (!history.IsOutdated(business))
             return;
-        const int record = log.RecordOf(business);
-        const TBackupLog::TMissing missing = log.MissingIn(business, record, settled);
+        const int record = history.RecordOf(business);
+        const TBackupLog::TMissing missing = history.MissingIn(business, record, settled);
         if (missing.IsEmpty())
             return;
         loss.unknown = loss.anySeries = true;
         loss.findings << "A base de dados é mais antiga do que a última cópia de segurança. " + missing.text;
         loss.docs = missing.docs;
-        loss.lastKey = log.NewestDoc(record);
-        for (const TNumberedDoc &doc : log.DocsByKey(record, missing.docs, business))
+        loss.lastKey = history.NewestDoc(record);
+        for (const TNumberedDoc &doc : history.DocsByKey(record, missing.docs, business))
             loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)] = doc.number;
         AddLossOfOthers(loss, missing.others, business.Login());
     });

@@ -7,6 +7,7 @@
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
 #include "frame/data/adminlog.h"
+#include "frame/data/generators.h"
 #include "frame/data/rows.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/session.h"
@@ -213,6 +214,17 @@ QString Advice(const EDatabaseError &error, bool atStart)
     return advice;
 }
 
+// No check of the engine's looks at the generators.
+void FinishSound(const TDatabaseLogin &data)
+{
+    {
+        TDatabase database;
+        database.Connect(data);
+        RaiseGenerators(database);
+    }
+    ForgetUncleanEnd(data);
+}
+
 TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, const TRunContext &run, bool atStart)
 {
     const TFirebirdServices database(place);
@@ -231,7 +243,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     if (!comparison.missing.IsEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
-        ForgetUncleanEnd(place);
+        FinishSound(place);
         run.Step({}, 100, 100);
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell(
@@ -263,7 +275,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     const TLoss loss = CompareWithRepaired(place, work->Login(), exclusive);
     EnterLoss(work->Login(), loss, now);
 
-    ForgetUncleanEnd(work->Login());
+    FinishSound(work->Login());
     run.Step(ReplacingData, 97, 100);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {

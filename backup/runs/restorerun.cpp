@@ -201,8 +201,15 @@ private:
         auto refusal = RefuseCopy(copy, QFileInfo(m_file).fileName());
         const bool empty = HasNoDocuments();
         bool lost = empty || HasLostByRepair();
-        WriteBackupHistory([&lost](TBackupLog &log) { lost = lost || IsRecentLoss(log.LastLossyRepair().made); });
-        const QString newLog = TakeNewLogNotice();
+        bool begunAnew = false;
+        WriteBackupHistory([&](TBackupLog &log) {
+            lost = lost || IsRecentLoss(log.LastLossyRepair().made);
+            begunAnew = log.LastBackupCodes().isEmpty() && log.HasLostRecordOf(TDatabase::Main());
+        });
+        QString newLog = TakeNewLogNotice();
+        // The login may have told it already.
+        if (newLog.isEmpty() && begunAnew)
+            newLog = "O log das cópias de segurança é novo, e não conhece as anteriores.";
         const QString others = refusal ? QString() : OtherBusinessOf(copy);
         if (!others.isEmpty() && !empty)
             refusal = RefuseOtherBusiness(others);

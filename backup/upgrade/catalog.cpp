@@ -1,7 +1,5 @@
 #include "backup/upgrade/catalog.h"
 
-#include <QRegularExpression>
-
 static const QString NotOfEngine = " COALESCE(RDB$SYSTEM_FLAG, 0) = 0";
 
 std::vector<TRow> ReadRowsOf(TDatabase &database, const QString &sql, const TParams &params)
@@ -57,18 +55,6 @@ bool HasColumn(TDatabase &database, const QString &table, const QString &column)
         .Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$RELATION_NAME = :TABELA AND RDB$FIELD_NAME = :CAMPO",
              {{"TABELA", table}, {"CAMPO", column}})
         .has_value();
-}
-
-std::vector<TGeneratedKey> GeneratedKeys(TDatabase &database)
-{
-    static const QRegularExpression draws(R"(NEW\.(\w+) = GEN_ID\((\w+),)");
-    std::vector<TGeneratedKey> keys;
-    for (const TRow &trigger :
-         ReadRowsOf(database, "SELECT RDB$RELATION_NAME, RDB$TRIGGER_SOURCE FROM RDB$TRIGGERS WHERE" + NotOfEngine)) {
-        if (const QRegularExpressionMatch match = draws.match(trigger.At(1).toString()); match.hasMatch())
-            keys.push_back({trigger.At(0).toString(), match.captured(1), match.captured(2)});
-    }
-    return keys;
 }
 
 QSet<QString> StructureOf(TDatabase &database)

@@ -26,15 +26,6 @@ struct TTableColumn
 std::vector<TTableColumn> TableColumns(TDatabase &database, const QString &table);
 bool HasColumn(TDatabase &database, const QString &table, const QString &column);
 
-// A key that a trigger draws from a generator.
-struct TGeneratedKey
-{
-    QString table;
-    QString column;
-    QString generator;
-};
-std::vector<TGeneratedKey> GeneratedKeys(TDatabase &database);
-
 // One text for each column, working index and generator, which differs when they differ.
 QSet<QString> StructureOf(TDatabase &database);
 // By name, whatever the engine runs by itself: triggers, routines, views, computed and default values, checks. As it is

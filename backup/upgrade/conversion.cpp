@@ -8,6 +8,7 @@
 #include "certification/keys.h"
 #include "frame/ask.h"
 #include "frame/company/company.h"
+#include "frame/data/generators.h"
 #include "frame/start/version.h"
 #include "frame/values/text.h"
 #include "platform/database/createdatabase.h"
@@ -87,7 +88,7 @@ std::vector<TTask> Tasks(TConversionRun &run)
     for (const QString &table : TableNames(TDatabase::Main()))
         tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }, "A atualizar estruturas..."});
     AddIndexTasks(tasks, false);
-    tasks.push_back({"Contadores", RaiseGenerators});
+    tasks.push_back({"Contadores", [] { RaiseGenerators(); }});
     tasks.push_back({"Automatismos", [otherTriggers] { Switch("TRIGGER", otherTriggers, true); }});
     for (const TConversionStep &step : StepsFor(run.Version())) {
         tasks.push_back({step.name, [&run, step] {

@@ -2,6 +2,7 @@
 
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
+#include "frame/data/generators.h"
 
 #include <map>
 
@@ -166,14 +167,5 @@ void CopyGenerators(TConversionRun &run)
     for (const QString &name : GeneratorNames(TDatabase::Main())) {
         if (older.contains(name))
             SetGenerator(name, run.Older().NextValue(name, 0));
-    }
-}
-
-void RaiseGenerators()
-{
-    for (const TGeneratedKey &key : GeneratedKeys(TDatabase::Main())) {
-        const qint64 highest = ReadValue("SELECT MAX(" + key.column + ") FROM " + key.table).toLongLong();
-        if (highest > TDatabase::Main().NextValue(key.generator, 0))
-            SetGenerator(key.generator, highest);
     }
 }

@@ -11,5 +11,3 @@ void CopyTable(TConversionRun &run, const QString &table);
 
 // Before the tables: the generators take the values of the older ones.
 void CopyGenerators(TConversionRun &run);
-// After them: none stays below a key that is in use.
-void RaiseGenerators();

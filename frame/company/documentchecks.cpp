@@ -1,13 +1,11 @@
 #include "frame/company/documentchecks.h"
 
+#include "frame/company/doctypes.h"
 #include "platform/database/database.h"
-
-// Types that have no lines of their own.
-constexpr int TypesWithoutLines[] = {92, 93, 95};
 
 bool DocHasNoLines(int docType, qint64 docCode)
 {
-    if (std::ranges::find(TypesWithoutLines, docType) != std::end(TypesWithoutLines))
+    if (IsOneOf(docType, ClientType::WithoutLines))
         return false;
     // Older programs saved some documents without lines.
     return TDatabase::Main()

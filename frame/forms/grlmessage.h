@@ -33,11 +33,12 @@ struct GrlMessageOptions
     bool alert = false;
 };
 
-// Names what was typed or scanned while the window was at work, and is too late for it.
-void TellTypedMeanwhile(QWidget *owner);
 // Shows a message and waits. Returns mrYes, mrNo, mrOk or mrCancel; closing the window counts as mrCancel.
 int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
                    const GrlMessageOptions &options = {});
+
+// Names what was typed or scanned while the window was at work, and is too late for it.
+void TellTypedMeanwhile(QWidget *owner);
 
 struct GrlInputOptions
 {

@@ -6,6 +6,7 @@
 #include "frame/forms/progress.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
+#include "platform/database/filepages.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/system/crashrestart.h"
 #include "platform/system/installation.h"
@@ -180,6 +181,15 @@ static bool WantsLongCheck(int seconds, bool withOthers)
            == mrYes;
 }
 
+static void TellUnchecked()
+{
+    ShowGrlMessage(
+        "Os dados não foram verificados até ao fim, e podem estar danificados sem que se note. Uma verificação"
+        " que demora muito mais do que o previsto é sinal disso.\r\rPode fazê-la mais tarde em"
+        " \"Diversos\\Reparar dados\".",
+        GrlKind::Warning);
+}
+
 namespace {
 
 class TCheckProgress
@@ -222,6 +232,12 @@ static bool RequireSoundFile(const TDatabaseLogin &file, const TServiceReport &r
     throw EDatabaseError(EDatabaseError::Damaged, "A base de dados está danificada.", errors.join("; "));
 }
 
+static bool CheckInView(const TDatabaseLogin &file, int seconds)
+{
+    TCheckProgress progress(seconds);
+    return RequireSoundFile(file, std::ref(progress));
+}
+
 void EnterFile(const TDatabaseLogin &file, TStart start)
 {
     if (ownMark == FileMark())
@@ -234,7 +250,7 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
     // Where it cannot be made, nobody can tell how the last start has ended.
     const bool inOrder = !mark.exists() && mark.open(QFile::WriteOnly);
     // A disk can fail after the best of ends.
-    const bool isSpoilt = inOrder && TFirebirdServices(file).HasSpoiltPages();
+    const bool isSpoilt = inOrder && TFilePages(file.database).HasSpoiltPages();
     if (!inOrder || isSpoilt || start != TStart::Usual) {
         const int seconds = int(QFileInfo(file.database).size() / 1'000'000 / MegabytesASecond);
         // Then the start may have ended by what a check would have found.
@@ -243,8 +259,9 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
         if (start == TStart::Unattended) {
             checked = RequireSoundFile(file, {});
         } else if (seconds <= LongestWait || wentUnchecked || isSpoilt || WantsLongCheck(seconds, false)) {
-            TCheckProgress progress(seconds);
-            checked = RequireSoundFile(file, std::ref(progress));
+            checked = CheckInView(file, seconds);
+            if (!checked)
+                TellUnchecked();
         }
         TFirebirdServices(file).TryOpening();
         if (mark.isOpen() || mark.open(QFile::WriteOnly))
@@ -257,7 +274,7 @@ void EnterFile(const TDatabaseLogin &file, TStart start)
 // Nothing when the check could not be made.
 static std::optional<QStringList> Check()
 {
-    TCheckProgress report(ExpectedSeconds());
+    std::optional<TCheckProgress> report(std::in_place, ExpectedSeconds());
     TDatabase &database = TDatabase::Main();
     const TDatabaseLogin login = database.Login();
     const bool alone = GetAttachmentCount() == 1;
@@ -266,13 +283,16 @@ static std::optional<QStringList> Check()
         database.Disconnect();
     try {
         const TFirebirdServices services(login);
-        findings =
-            alone ? services.Repair(TFirebirdServices::Check, std::ref(report)) : services.CheckInUse(std::ref(report));
+        findings = alone ? services.Repair(TFirebirdServices::Check, std::ref(*report))
+                         : services.CheckInUse(std::ref(*report));
     } catch (const EDatabaseError &error) {
         qWarning("The check has ended early: %s", qPrintable(error.Detail()));
         // A colleague who came in or is writing, or a lost connection, says nothing of the data.
         if (IsOfTheData(error))
             findings = {error.Text()};
+        report.reset();
+        if (error.GetKind() == EDatabaseError::Cancelled)
+            TellUnchecked();
     }
     if (alone)
         database.Connect(login);

@@ -2,6 +2,7 @@
 
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
+#include "platform/database/filepages.h"
 #include "platform/database/firebirdclient.h"
 #include "platform/database/serverreach.h"
 #include "platform/files/outputfile.h"
@@ -424,8 +425,6 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
     const QString tool = QStandardPaths::findExecutable("gfix");
     if (tool.isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Falta neste computador o programa que repara os dados: gfix.");
-    // Its words do not tell damage from a file that is gone or in use.
-    RequireFreeFile(login.database);
 
     QProcess process;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -523,8 +522,13 @@ static bool IsBrokenOff(const EDatabaseError &error)
 QStringList TFirebirdServices::Repair(RepairStep step, const TServiceReport &report) const
 {
     if (!TDatabase::IsRemotePath(m_login.database)) {
+        // The words of the engine's tool do not tell damage from a file that is gone or in use.
+        RequireFreeFile(m_login.database);
+        const TFilePages pages(m_login.database);
         if (step != Check)
-            ClearFalseCipherMarks();
+            pages.Mend();
+        else if (const QStringList damage = pages.Damage(); !damage.isEmpty())
+            return damage;
         return RepairApart(m_login, step, report);
     }
     try {

@@ -31,10 +31,6 @@ public:
     void TryOpening() const;
     void TryConnecting() const;
 
-    // Whether a file of this computer has a page that is wiped out or holds what belongs elsewhere, as a failing disk
-    // leaves it. So little is read that every start can afford it: of a very large file, what there is time for.
-    bool HasSpoiltPages() const;
-
     // These deal with the database as a file, also on a server. Nobody may be connected to it.
     // Deletes it, whatever state it is in.
     void Remove() const;
@@ -79,7 +75,6 @@ public:
 private:
     [[noreturn]] static void RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error);
     void ActivateCopy() const;
-    void ClearFalseCipherMarks() const;
     QStringList RunRepairStep(RepairStep step) const;
 
     TDatabaseLogin m_login;

@@ -8,10 +8,7 @@
 #include "platform/files/moveover.h"
 #include "platform/files/outputfile.h"
 
-#include <QDeadlineTimer>
 #include <QFile>
-#include <QSet>
-#include <QtEndian>
 
 static const QString CopyShadow = "77";
 // While a database is being replaced on a server, its old data lie beside it and bear this mark. They are the valid
@@ -129,55 +126,6 @@ void TFirebirdServices::MoveTo(const TDatabaseLogin &target) const
     } else if (!MoveOver(m_login.database, target.database)) {
         throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(target.database, errno));
     }
-}
-
-// The engine's repair stops at a page of rubbish that claims to be enciphered. Without the claim it drops the page.
-void TFirebirdServices::ClearFalseCipherMarks() const
-{
-    constexpr int PageSizeAt = 16, DatabaseFlagsAt = 42, PageFlagsAt = 1;
-    constexpr int EncipheredOrBecomingSo = 0x44, EncipheredPage = 0x80, SmallestPage = 4096;
-    QFile file(m_login.database);
-    const QByteArray header =
-        file.open(QFile::ReadWrite | QFile::ExistingOnly | QFile::Unbuffered) ? file.read(SmallestPage) : QByteArray();
-    if (header.size() < SmallestPage || (header[DatabaseFlagsAt] & EncipheredOrBecomingSo))
-        return;
-    const int pageSize = qFromLittleEndian<quint16>(header.constData() + PageSizeAt);
-    char flags = 0;
-    for (qint64 at = pageSize + PageFlagsAt; pageSize >= SmallestPage && file.seek(at) && file.getChar(&flags);
-         at += pageSize) {
-        if ((flags & EncipheredPage) && !(file.seek(at) && file.putChar(char(flags & ~EncipheredPage))))
-            throw EDatabaseError(EDatabaseError::NoPermission, SaveFailure(m_login.database, errno));
-    }
-}
-
-// Every page that was ever written bears its own number, and the lists of a table's pages name none that was not.
-bool TFirebirdServices::HasSpoiltPages() const
-{
-    constexpr int PageSizeAt = 16, PageNumberAt = 12, ListLengthAt = 24, HeadSize = 32;
-    constexpr char PageList = 4;
-    QFile file(m_login.database);
-    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
-        return false;
-    const QDeadlineTimer patience(500);
-    QByteArray head = file.read(HeadSize);
-    const qint64 pageSize = head.size() < HeadSize ? 0 : qFromLittleEndian<quint16>(head.constData() + PageSizeAt);
-    QSet<quint32> empty;
-    std::vector<quint32> listed;
-    for (quint32 page = 1; pageSize > 0 && !patience.hasExpired() && file.seek(page * pageSize); ++page) {
-        head = file.read(HeadSize);
-        if (head.size() < HeadSize)
-            break;
-        if (head.count('\0') == HeadSize)
-            empty << page;
-        else if (qFromLittleEndian<quint32>(head.constData() + PageNumberAt) != page)
-            return true;
-        if (head[0] != PageList)
-            continue;
-        const QByteArray list = file.read(4 * qFromLittleEndian<quint16>(head.constData() + ListLengthAt));
-        for (qsizetype at = 0; at + 4 <= list.size(); at += 4)
-            listed.push_back(qFromLittleEndian<quint32>(list.constData() + at));
-    }
-    return std::ranges::any_of(listed, [&empty](quint32 page) { return empty.contains(page); });
 }
 
 static void SetMark(TDatabase &database, const QString &mark)

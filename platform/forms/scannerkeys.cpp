@@ -11,7 +11,7 @@ static bool OnlyShifts(const QKeyEvent *event)
 
 bool TScannerKeys::Take(const QKeyEvent *event)
 {
-    constexpr quint64 LongestPause = 35, LongestHitch = 150;  // in milliseconds
+    constexpr quint64 LongestPause = 35;  // in milliseconds
     const quint32 key = event->nativeScanCode();
     const quint64 time = event->timestamp();
     if (event->type() == QEvent::KeyRelease) {
@@ -24,7 +24,7 @@ bool TScannerKeys::Take(const QKeyEvent *event)
     if (time != 0 && time == m_pressedAt && key == m_key && m_isDown)
         return m_text.size() == 1;
     // Keys that another program makes up may have no time.
-    const bool follows = time != 0 && !m_isDown && !m_moved && time - m_pressedAt <= LongestHitch;
+    const bool follows = time != 0 && !m_isDown && !m_moved && time - m_pressedAt <= quint64(LongestHitch);
     m_moved = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     if (!follows)
         m_text.clear();

@@ -11,6 +11,8 @@ class QKeyEvent;
 class TScannerKeys
 {
 public:
+    static constexpr int LongestHitch = 150;  // between two keys of a scanner, in milliseconds
+
     // Takes every key that is pressed or let go; the one that opens a cell's editor comes twice. True when it begins a
     // text: what it finds in the cell is no part of a scan.
     bool Take(const QKeyEvent *event);

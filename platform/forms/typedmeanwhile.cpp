@@ -87,11 +87,11 @@ void TKeyKeeper::Gather()
 {
     if (m_gathering)
         return;
-    constexpr int Pause = 5, LongestHitch = 150;  // between two looks, and of a scanner, in milliseconds
+    constexpr int Pause = 5;  // between two looks, in milliseconds
     const QScopedValueRollback gathering(m_gathering, true);
     const TTimerPause timersWait;
     QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-    while (!m_text.isEmpty() && m_sinceKey.elapsed() < LongestHitch) {
+    while (!m_text.isEmpty() && m_sinceKey.elapsed() < TScannerKeys::LongestHitch) {
         QThread::msleep(Pause);
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
     }

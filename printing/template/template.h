@@ -23,9 +23,9 @@ constexpr int AtcudField = 2001;
 constexpr int BroughtForwardField = 2002;
 constexpr int CarriedForwardField = 2003;
 constexpr int ContinuationField = 2004;
-// These stand in no template. Their owner is asked what to print before the company's tax number, and says something of
-// a row that tells what the next ones are, though it has a number of its own.
+// These two stand in no template, but its owner is asked. What to print before the company's tax number.
 constexpr int IssuerCountryField = 2005;
+// Anything, where a row only says what the next ones are, although it has a number.
 constexpr int HeadingField = 2006;
 // Texts in this font are printed as Code 39; no such font need be installed.
 constexpr char BarcodeFont[] = "C39HRP24DMTT";

@@ -1,6 +1,7 @@
 #include "purchases/account/analiseforndlg2.h"
 
 #include "documents/amounts.h"
+#include "documents/chargedreturns.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -12,13 +13,16 @@
 #include "purchases/account/supplierstatementprint.h"
 #include "screens/output/printedtable.h"
 
-// Guides count too, and a line that was gathered stands once, under the document that brought it.
-static const char *const Lines =
-    " FROM DOC_CAB_FORN D"
-    " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO + 0"
-    " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-    " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO <> :PAGAMENTO AND L.QUANTIDADE IS NOT NULL"
-    " AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
+// Guides count too, and a line that was gathered stands once, under the document that brought it. A left join, or the
+// engine would begin with the lines of all suppliers.
+static QString Lines()
+{
+    return " FROM DOC_CAB_FORN D LEFT JOIN " + ChargedPurchaseLines()
+           + " L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+             " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
+             " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.CODIGO_ESTADO <> :ANULADO AND D.CODIGO_TIPO <> :PAGAMENTO"
+             " AND L.QUANTIDADE IS NOT NULL AND D.DATA_EMISSAO >= :DE AND D.DATA_EMISSAO < :ATE";
+}
 
 static QString Quantity()
 {
@@ -108,10 +112,10 @@ void TAnaliseFornDlg2::Reload()
     const TWaitCursor wait;
     DBGridLista->Show("SELECT D.DATA_EMISSAO, D.NUMERO, T.DESCRICAO, L.REFERENCIA, L.DESC_ABV, " + Quantity()
                           + " AS QUANTIDADE, " + Net(1) + " AS TOTALLN1, " + Net(2)
-                          + " AS TOTALLN2, L.CODIGO_DUMP AS COD_DUMP" + Lines
+                          + " AS TOTALLN2, L.CODIGO_DUMP AS COD_DUMP" + Lines()
                           + " ORDER BY T.DESCRICAO, D.NUMERO, L.CODIGO_DUMP",
                       Params());
-    const QVariant total = ReadValue("SELECT " + ShownSum(Net(1), Company().mask1) + Lines, Params());
+    const QVariant total = ReadValue("SELECT " + ShownSum(Net(1), Company().mask1) + Lines(), Params());
     lbTotal->setText(FormatMask(Company().mask1, total.toDouble()));
 }
 
@@ -127,7 +131,7 @@ void TAnaliseFornDlg2::PrintByArticle()
     TQuery sums;
     sums.Open("SELECT L.REFERENCIA, L.DESC_ABV, SUM(" + Quantity() + ") AS QUANTIDADE, "
                   + ShownSum(Net(1), Company().mask1) + " AS TOTALLN1, " + ShownSum(Net(2), Company().mask2)
-                  + " AS TOTALLN2" + Lines + " GROUP BY 1, 2 ORDER BY 1, 2",
+                  + " AS TOTALLN2" + Lines() + " GROUP BY 1, 2 ORDER BY 1, 2",
               Params());
     DescribeFields(sums, GoodsColumns());
     Print(sums, " (Agrupado)");

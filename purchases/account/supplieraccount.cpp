@@ -51,18 +51,16 @@ struct TGatheredPart
 static void AddPartsOf(std::vector<TGatheredPart> &parts, TGatheredPart part, int type, long double lost)
 {
     const int sign = SignInBalance(type);
-    std::map<int, TDocLines> lines;
+    std::map<int, std::vector<TDocLine>> lines;
     for (const TOpenLine &line : OpenLines(part.doc)) {
         if (line.gatherer != 0)
-            lines[line.gatherer].rows.push_back(line.line);
+            lines[line.gatherer].push_back(line.line);
     }
-    for (auto &[gatherer, charged] : lines) {
-        charged.pricing = CompanyPricing();
-        charged.pricing.includesVAT = false;
+    for (const auto &[gatherer, charged] : lines) {
         part.gatherer = gatherer;
         part.gathered = LoadSupplierDocHeader(gatherer).value().issueDate;
         const bool last = gatherer == lines.rbegin()->first;
-        part.worth = last ? lost : Rounded(SaleTotals(charged).total.first);
+        part.worth = last ? lost : ChargedFor(charged);
         lost -= part.worth;
         part.worth *= sign;
         parts.push_back(part);
@@ -202,7 +200,7 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
         {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
         [&](const TRow &row) {
             TSupplierMovement movement = MovementOf(row);
-            movement.effect = EffectInPeriod(movement, row.Int("CODIGO_DOCUMENTO"), period, gathered);
+            movement.effect = Rounded(EffectInPeriod(movement, row.Int("CODIGO_DOCUMENTO"), period, gathered));
             if (movement.issueDate < period.from)
                 statement.openingBalance = Rounded(statement.openingBalance + movement.effect);
             else

@@ -293,13 +293,11 @@ bool TDocEntMercDlg::PutChosen(int row, const std::vector<TArticleKey> &chosen, 
 // Answers its row; -1 when it was not added.
 int TDocEntMercDlg::AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale)
 {
-    std::optional<TDocLine> line = Carrega_Artigo(m_purchase, key);
+    std::optional<TDocLine> line = Carrega_Artigo(m_purchase, key, scale ? scale->price : std::nullopt);
     if (!line)
         return -1;
-    if (scale) {
-        line->price.first = scale->price.value_or(line->price.first);
+    if (scale)
         line->quantity = scale->quantity.value_or(line->quantity);
-    }
     const int row = int(m_purchase.doc.lines.rows.size());
     if (const TVerdict refusal = PutPurchaseLine(m_purchase, row, *line, m_ask)) {
         m_ask.Tell(refusal->text);

@@ -1,5 +1,6 @@
 #include "reports/analyses/analyses.h"
 
+#include "documents/chargedreturns.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "reports/analyses/linecolumns.h"
@@ -97,11 +98,10 @@ static TListing SupplierLines(const TReportRequest &)
     return {
         .title = "Artigos de Fornecedores",
         .table = "DOC_DUMP_FORN",
-        .from =
-            "DOC_CAB_FORN D JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-            " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
-            + TypesWhere(QString("CODIGO_TIPO <> %1").arg(Payment))
-            + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
+        .from = "DOC_CAB_FORN D LEFT JOIN " + ChargedPurchaseLines() + " L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                + " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO IN "
+                + TypesWhere(QString("CODIGO_TIPO <> %1").arg(Payment))
+                + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0",
         .columns =
             {Col::Plain("Tipo de Documento", "DESCRICAO", DefaultTypeName(), 16)
                  .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + types)),

@@ -1,5 +1,6 @@
 #include "reports/movements/movements.h"
 
+#include "documents/chargedreturns.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/forms/glyphs.h"
@@ -17,7 +18,8 @@ namespace {
 // The documents D of clients or of suppliers, with their types T and lines L.
 struct TMovingSide
 {
-    QString suffix;
+    QString docs;
+    QString lines;
     QString typesOf;  // the company whose names the types bear
     QString types;    // those whose lines are goods
     QString comesIn;
@@ -27,13 +29,13 @@ struct TMovingSide
     QString From(int article) const
     {
         const QString tables = article == 0
-                                   ? "TIPOS_DOCUMENTO T JOIN DOC_CAB_%1 D ON D.CODIGO_TIPO = T.CODIGO_TIPO"
+                                   ? "TIPOS_DOCUMENTO T JOIN %1 D ON D.CODIGO_TIPO = T.CODIGO_TIPO"
                                      " AND D.ID_EMPRESA = :EMPRESA"
-                                     " LEFT JOIN DOC_DUMP_%1 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                                   : "DOC_DUMP_%1 L LEFT JOIN DOC_CAB_%1 D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
+                                     " LEFT JOIN %2 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                                   : "%2 L LEFT JOIN %1 D ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                                      " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = "
                                          + typesOf;
-        return tables.arg(suffix) + " WHERE T.ID_EMPRESA = " + typesOf + " AND T.CODIGO_TIPO " + types
+        return tables.arg(docs, lines) + " WHERE T.ID_EMPRESA = " + typesOf + " AND T.CODIGO_TIPO " + types
                + " AND D.CODIGO_ESTADO <> :ANULADO AND L.QUANTIDADE <> 0 AND "
                + (article == 0 ? "L.ID_ARTIGO + 0 > 0" : "L.ID_ARTIGO = :ARTIGO");
     }
@@ -42,14 +44,15 @@ struct TMovingSide
 TMovingSide Sales()
 {
     using namespace ClientType;
-    return {"CLI", ":EMPRESA", "NOT IN " + SQLList({Receipt, CashVATRectification, Compensation, OldReceipt}),
+    return {"DOC_CAB_CLI",  "DOC_DUMP_CLI",
+            ":EMPRESA",     "NOT IN " + SQLList({Receipt, CashVATRectification, Compensation, OldReceipt}),
             SaleBringsIn(), Discounted("1")};
 }
 
-TMovingSide Purchases()
+TMovingSide Purchases(const QString &lines = "DOC_DUMP_FORN")
 {
     using namespace SupplierType;
-    return {"FORN", "-1", "<> " + QString::number(Payment), PurchaseBringsIn(), DiscountedPurchase("1")};
+    return {"DOC_CAB_FORN", lines, "-1", "<> " + QString::number(Payment), PurchaseBringsIn(), DiscountedPurchase("1")};
 }
 
 // ---- Sums
@@ -69,7 +72,7 @@ QString MovedSums(int article)
     };
     return "(SELECT CHAVE, SUM(QVE) AS QTDV_ENT, SUM(QVS) AS QTDV_SAI, SUM(VVE) AS VALV_ENT, SUM(VVS) AS VALV_SAI,"
            " SUM(QCE) AS QTDC_ENT, SUM(QCS) AS QTDC_SAI, SUM(VCE) AS VALC_ENT, SUM(VCS) AS VALC_SAI FROM ("
-           + sums(Sales(), "%1, 0, 0, 0, 0") + " UNION ALL " + sums(Purchases(), "0, 0, 0, 0, %1")
+           + sums(Sales(), "%1, 0, 0, 0, 0") + " UNION ALL " + sums(Purchases(ChargedPurchaseLines()), "0, 0, 0, 0, %1")
            + ") U (CHAVE, QVE, QVS, VVE, VVS, QCE, QCS, VCE, VCS) GROUP BY 1) M";
 }
 

@@ -218,7 +218,7 @@ void TSaleLineEntry::SearchArticle()
     DBGridDump->setFocus();
 }
 
-// That a user gives it: a recycling tax follows its article.
+// One that the user gives: that of a recycling tax follows its article.
 static bool HasQuantity(const TDocLine &line)
 {
     return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
@@ -291,11 +291,11 @@ bool TSaleLineEntry::GoOnBelow(int row)
         if (!under.empty() && !QueryDocDump->HasLine(under.back() + 1))
             return false;
     }
-    const auto hasQuantity = [this](int one) {
+    const auto takesQuantity = [this](int one) {
         return HasQuantity(QueryDocDump->Line(one)) && IsCellEditable(m_sale, QueryDocDump->Line(one), Quantity);
     };
     int next = stays ? row + 1 : row;
-    while (QueryDocDump->HasLine(next) && !hasQuantity(next))
+    while (QueryDocDump->HasLine(next) && !takesQuantity(next))
         ++next;
     return QueryDocDump->HasLine(next) && DBGridDump->GoTo(next, Quantity);
 }

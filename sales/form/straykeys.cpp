@@ -2,6 +2,7 @@
 
 #include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
+#include "platform/forms/scannerkeys.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -82,9 +83,8 @@ void TStrayKeys::GiveToList()
 // A scanner that rested after its first character: that one belongs to the others.
 void TStrayKeys::TakeFromList()
 {
-    constexpr quint64 LongestRest = 150;  // in milliseconds
     auto given = std::exchange(m_given, {});
-    if (given.empty() || m_held.front()->timestamp() - given.front()->timestamp() > LongestRest)
+    if (given.empty() || m_held.front()->timestamp() - given.front()->timestamp() > quint64(TScannerKeys::LongestHitch))
         return;
     auto *list = qobject_cast<QComboBox *>(m_list);
     if (list && list->currentIndex() != m_choice) {

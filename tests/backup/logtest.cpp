@@ -1,3 +1,4 @@
+#include "backup/loss/settlement.h"
 #include "frame/start/connection.h"
 #include "platform/database/sqlscript.h"
 #include "tests/backup/backuptest.h"
@@ -67,6 +68,8 @@ TEST_P(LogTest, OneThatCannotBeReadKeepsNoBackupOut)
         EXPECT_EQ(LogFiles().size(), server ? 1 : 2) << "the old one stays for whoever can read it";
         Write(LogFile(), content);
     }
+    ask.Expect("foi começado um novo");
+    EXPECT_FALSE(SettleLoss(ask, [] { return false; })) << "the login looks into it first";
     ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("Não se sabe se esta é a última cópia de segurança.");
     EXPECT_EQ(RunRestore(good, {acceptingLoss}).end, TRunEnd::Done);

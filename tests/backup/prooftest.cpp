@@ -1,4 +1,5 @@
 #include "backup/backupentries.h"
+#include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/rescue.h"
@@ -629,4 +630,58 @@ TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
     EXPECT_EQ(Docs(), 49);
     EXPECT_FALSE(WouldRepeatNumbers(1, "01"));
     EXPECT_TRUE(HasSuspendedSeries()) << "others may have been issued after that backup";
+}
+
+// The log keeps few records. One that it no longer has may as well have been another log's, and a file from before the
+// first backup names none.
+TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
+{
+    const auto record = [] {
+        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
+    };
+    TDatabase::Main().Disconnect();
+    QByteArray older = Content(DataFile());
+    const auto put = [&](const QByteArray &content) {
+        TDatabase::Main().Disconnect();
+        Write(DataFile(), content);
+        TDatabase::Main().Connect(login);
+    };
+    for (const bool named : {false, true}) {
+        SCOPED_TRACE(named);
+        put(older);
+        if (named) {
+            record();
+            TDatabase::Main().Disconnect();
+            older = Content(DataFile());
+        }
+        for (const bool ofAnother : {true, false}) {
+            SCOPED_TRACE(ofAnother);
+            put(older);
+            if (ofAnother)
+                ExecSQL("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Tasca do Rio', VALOR_TOTAL1 = VALOR_TOTAL1 + 1");
+            IssueUpTo(49);
+            for (int i = 0; i < 7; ++i)
+                record();
+            put(older);
+            EnterVanishedDocs();
+            EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
+            EXPECT_EQ(ReadLossRecord().IsPending(), !ofAnother);
+        }
+    }
+}
+
+// Their page has gone back to what it held many documents ago. No check of the engine's tells.
+TEST_P(LocalProofTest, KeysThatADiskHasForgottenAreNotGivenAgain)
+{
+    for (const char *generator : {"GEN_DOC_CAB_CLI", "GEN_DOC_DUMP_CLI"})
+        ExecSQL(QString("SET GENERATOR ") + generator + " TO 3");
+    IssueUpTo(49);
+    EXPECT_EQ(Docs(), 49);
+
+    // Here the start itself refuses, and leads to the repair.
+    InsertRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", 500}, {"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"NUMERO", 1}});
+    ASSERT_TRUE(CheckDataIntegrity());
+    ask.Expect("concluída sem erros");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_FALSE(CheckDataIntegrity());
 }

@@ -3,6 +3,7 @@
 #include "backup/runs/scratchdatabase.h"
 #include "certification/seal.h"
 #include "certification/series.h"
+#include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
 #include "platform/database/damage.h"
 #include "platform/system/installation.h"
@@ -168,6 +169,34 @@ TEST_P(LocalRescueTest, DocumentsThatDamagedDataHaveForgottenKeepTheirNumbers)
     EXPECT_TRUE(HasSuspendedSeries());
     EXPECT_EQ(ReadLossRecord().Findings().value(0),
               "Não é possível saber que documentos foram emitidos depois da cópia restaurada.");
+}
+
+// A disk that has lost its last write of the first page, or has wiped out the list of free ones, after an orderly end.
+TEST_P(LocalRescueTest, WhatTheFirstPagesHaveForgottenComesBack)
+{
+    constexpr int PageSize = 16384;
+    for (const bool wipedOut : {false, true}) {
+        SCOPED_TRACE(wipedOut);
+        const int docs = Docs() + 2;
+        EndUse();
+        const QByteArray before = Content(DataFile()).first(PageSize);
+        ASSERT_TRUE(ConnectDatabase());
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        // Until it is mended, the engine sees none of these rows.
+        for (int i = 0; i < 50; ++i)
+            ExecSQL("UPDATE CLIENTES SET NOME = NOME");
+        EndUse();
+        QByteArray after = Content(DataFile());
+        wipedOut ? after.replace(PageSize, PageSize, QByteArray(PageSize, '\0')) : after.replace(0, PageSize, before);
+        Write(DataFile(), after);
+
+        answers.Expect("Verificar e reparar os dados?", "Sim");
+        answers.Expect("Não se perdeu nenhum registo");
+        ASSERT_TRUE(ConnectDatabase(RescueLostDatabase));
+        EXPECT_EQ(Docs(), docs);
+        EXPECT_FALSE(HasSuspendedSeries());
+    }
 }
 
 // It is written at each start and each end, and the engine does not survive its damage.

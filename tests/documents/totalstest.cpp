@@ -81,10 +81,11 @@ TEST(SaleTotals, WithVATInThePricesAreTheSumOfWhatIsReadOnTheLines)
         {"hardly more than a gift", {Line(1, 6.49, 23, {99.9})}, {0.01}, 0},
         {"a line below zero", {Line(0.455, 7.77, 6), Line(1, -0.35, 6)}, {3.54, -0.35}, 0.18},
         {"more decimals than a price shows", {Line(100, 0.1249, 23)}, {12}, 2.24},
+        {"the same, whole in the other currency", {Line(700, 30 / 1.1, 23)}, {19089}, 3569.49},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
-        const TDocLines lines = Computed({c.rows, {.includesVAT = true}});
+        const TDocLines lines = Computed({c.rows, {.exchangeRate = 1.1L, .includesVAT = true}});
         long double sum = 0, beforeDiscounts = 0;
         for (size_t row = 0; row < c.rows.size(); ++row) {
             const TDocLine &line = lines.rows[row];

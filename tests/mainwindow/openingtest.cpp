@@ -31,6 +31,8 @@ protected:
     Opening() { qputenv("MERCALO_DATA", data.path().toUtf8()); }
     ~Opening() override
     {
+        // Later tests have other databases, which know nothing of it.
+        CloseUserSession();
         SetCurrentUser(0);
         TDatabase::Main().Disconnect();
         qunsetenv("MERCALO_DATA");

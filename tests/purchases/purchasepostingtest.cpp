@@ -199,15 +199,20 @@ TEST_F(PurchasePostingTest, ACostHasHadItsDiscountAlready)
     UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});
     const int port = AddArticle("PORTO", "Porto", 10, Normal, {{"STOCK_EXISTENTE", 0}, {"ULTIMO_PRECO_CUSTO1", 0}});
     Buy(Invoice, {{port, 10, 5, 10}});
-    const auto proposed = [&](int article, bool atCostPrice) {
+    const auto proposed = [&](int article, bool atCostPrice, std::optional<long double> labelled = {}) {
         TPurchase purchase = Purchase(Invoice, {});
         purchase.atCostPrice = atCostPrice;
-        const TDocLine line = Carrega_Artigo(purchase, {article}).value();
+        const TDocLine line = Carrega_Artigo(purchase, {article}, labelled).value();
         return std::pair(double(line.price.first), double(line.discounts[0]));
     };
     EXPECT_EQ(proposed(port, true), std::pair(4.5, 0.0));
     EXPECT_EQ(proposed(port, false), std::pair(0.0, 10.0)) << "a price that is typed is the list's";
     EXPECT_EQ(proposed(hammer, true), std::pair(0.0, 10.0)) << "it has no cost yet";
+    EXPECT_EQ(proposed(port, true, 7), std::pair(7.0, 10.0)) << "so is that of a label";
+    for (const double cost : {2.7182818, 0.0031}) {
+        UpdateRow("ARTIGOS", {{"ID_ARTIGO", port}}, {{"ULTIMO_PRECO_CUSTO1", cost}});
+        EXPECT_EQ(proposed(port, true).first, cost > 1 ? 2.72 : cost) << "what is read is what counts";
+    }
 }
 
 TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)

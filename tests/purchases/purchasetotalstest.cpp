@@ -52,7 +52,7 @@ TEST(PurchaseTotals, AreRoundedOncePerRateInEachCurrency)
         {"net and VAT would both round up", {{1, 0.15L, 20}}, {.includesVAT = true}, {0.03, 0.03, 0.15, 0.15}},
         {"a price that was typed in currency 2 counts as typed",
          {{900, 30 / 1.1L, 23, 5}},
-         {.exchangeRate = 1.1L, .includesVAT = true},
+         {.exchangeRate = 1.1L, .includesVAT = true, .inEither = true},
          {4360.31, 4796.34, 23318.18, 25650}},
         {"no lines", {}, {}, {}},
     };

@@ -107,19 +107,21 @@ void SumWithholdings(TConversionRun &)
     }
 }
 
-// The line of the same goods that has enough left of them, or else the most.
+// The line of the same goods that has enough left of them, and of several the one nearest in price. Else that which has
+// the most left.
 static TOpenLine *ConsignedLine(std::vector<TOpenLine> &consigned, const TDocLine &returned)
 {
+    const auto order = [&returned](const TOpenLine &line) {
+        const long double offPrice = std::abs(line.line.price.first - returned.price.first);
+        return line.Left() >= returned.quantity ? std::pair(0, offPrice) : std::pair(1, -line.Left());
+    };
     TOpenLine *found = nullptr;
     for (TOpenLine &line : consigned) {
         const TDocLine &goods = line.line;
         const bool same = goods.Counts() && goods.article == returned.article && goods.batch == returned.batch
                           && (goods.article != 0 || goods.description == returned.description);
-        if (!same || (found && line.Left() <= found->Left()))
-            continue;
-        found = &line;
-        if (line.Left() >= returned.quantity)
-            break;
+        if (same && (!found || order(line) < order(*found)))
+            found = &line;
     }
     return found;
 }

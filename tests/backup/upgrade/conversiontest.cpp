@@ -143,10 +143,11 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     };
     TPurchase consigned = NewPurchase(SupplierType::ConsignmentGuide);
     Carrega_Fornecedor(consigned, supplier);
-    for (const auto &[article, quantity] : {std::pair{hammer, 4}, {hammer, 6}, {wine, 3}}) {
+    for (const auto &[article, quantity, price] :
+         {std::tuple{hammer, 4, 2}, {hammer, 6, 2}, {hammer, 7, 3}, {wine, 3, 2}}) {
         TDocLine line = Carrega_Artigo(consigned, {article, 0}).value();
         line.quantity = quantity;
-        line.price.first = 2;
+        line.price.first = price;
         ASSERT_EQ(Outcome(PutPurchaseLine(consigned, int(consigned.doc.lines.rows.size()), line, ask)), "ok");
     }
     CalcTotais(consigned);
@@ -156,7 +157,7 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
     TPurchase back = NewPurchase(SupplierType::ReturnNote);
     Carrega_Fornecedor(back, supplier);
     ImportConsignment(back, guide);
-    for (const auto &[row, quantity] : {std::pair{1, 3}, {2, 5}}) {
+    for (const auto &[row, quantity] : {std::pair{1, 3}, {2, 5}, {3, 1}}) {
         TDocLine line = back.doc.lines.rows.at(size_t(row));
         line.quantity = quantity;
         ASSERT_EQ(Outcome(PutPurchaseLine(back, row, line, ask)), "ok");
@@ -169,13 +170,13 @@ TEST_F(Conversion, ReturnsNameTheirLinesAndLeaveTheRestOpen)
             quantities << QString::number(double(line.Left()));
         return quantities.join(' ').toStdString();
     };
-    EXPECT_EQ(left(), "1 1 3");
+    EXPECT_EQ(left(), "1 1 6 3");
 
     BecomeVersion(206);
     Run("UPDATE DOC_CAB_FORN SET CODIGO_ESTADO = 5;");
     DropColumns("DOC_DUMP_FORN", {"DOC_REF_DUMP"});
     EXPECT_EQ(Text(Convert().failures), "");
-    EXPECT_EQ(left(), "1 1 3");
+    EXPECT_EQ(left(), "1 1 6 3");
     EXPECT_EQ(LoadSupplierDocHeader(guide)->state, DocState::Open);
     EXPECT_EQ(LoadSupplierDocHeader(other.doc.code)->state, DocState::Closed) << "by its user";
 }

@@ -9,9 +9,11 @@
 #include "tests/support/testdatabase.h"
 #include "tests/support/workstations.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QProcess>
+#include <QPushButton>
 #include <QTemporaryDir>
+#include <QTimer>
 
 // A workstation with a database of its own or on a server.
 class CleanEnd : public testing::TestWithParam<bool>
@@ -174,6 +176,35 @@ TEST_P(LocalCleanEnd, WhoeverDeclinedTheCheckIsNotAskedAgainWhenTheProgramHasEnd
         ASSERT_TRUE(QFile::copy(data.filePath(name), later.filePath(name)));
     qputenv("MERCALO_DATA", later.path().toUtf8());
     EXPECT_TRUE(ConnectDatabase());
+}
+
+// On some damage the engine's check goes on for ever.
+TEST_P(LocalCleanEnd, WhoeverDoesNotWaitForTheCheckIsWarned)
+{
+    WorkUntilThePowerFails();
+    const QByteArray usual = qgetenv("PATH");
+    QFile endless(data.filePath("gfix"));
+    ASSERT_TRUE(endless.open(QFile::WriteOnly));
+    endless.write("#!/bin/sh\nexec sleep 100\n");
+    endless.close();
+    endless.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", data.path().toUtf8() + ':' + usual);
+    QTimer impatience;
+    QObject::connect(&impatience, &QTimer::timeout, [&] {
+        for (QWidget *window : QApplication::topLevelWidgets()) {
+            auto *cancel = window->findChild<QPushButton *>("btFech");
+            if (cancel && cancel->isVisible()) {
+                impatience.stop();
+                cancel->click();
+                return;
+            }
+        }
+    });
+    impatience.start(20);
+    answers.Expect("Confirma cancelar operação?", "Sim");
+    answers.Expect("Os dados não foram verificados até ao fim");
+    EXPECT_TRUE(ConnectDatabase());
+    qputenv("PATH", usual);
 }
 
 class SharedCleanEnd : public CleanEnd

@@ -143,6 +143,24 @@ TEST_F(SupplierAccount, ADebtStaysWhereItAroseUntilItIsTakenOver)
         EXPECT_EQ(Listed(QDate(2026, month, 1).addDays(-1)), owed);
 }
 
+TEST_F(SupplierAccount, WhatTwoInvoicesTakeOfADocumentAddsUpToIt)
+{
+    // Of 1.43 at 4 % the net amount is 1.375 and the VAT 0.055.
+    SetCompany({{"IVA_INC_FORN", true}});
+    UpdateRow("IVAS", {{"IVA_ID", Reduced}}, {{"IVA_TAX", 4}});
+    const int note = Buy(DebitNote, {{bread, 1, 1.43L}, {bread, 1, 2}});
+    SetDay({2026, 4, 5});
+    TPurchase first = Gathering(Invoice, {note});
+    ReleaseLines(first, {first.doc.lines.rows.back().code});
+    CalcTotais(first);
+    Buy(first);
+    SetDay({2026, 5, 6});
+    Buy(Gathering(Invoice, {note}));
+    EXPECT_EQ(Statement(4), "3.43 +0");
+    EXPECT_EQ(Statement(5), "3.43 +0");
+    EXPECT_EQ(Listed({2026, 4, 30}), 3.43);
+}
+
 TEST_F(SupplierAccount, PaysPrintsAndVoids)
 {
     const int invoice = Buy(Invoice, {{hammer, 10, 10}, {bread, 5, 2, 10}});

@@ -83,6 +83,22 @@ TEST_F(Batches, AnInactiveOneHoldsNothing)
     EXPECT_THAT(Outcome(DeactivateBatch(wine, second)), HasSubstr("não foi inativado"));
 }
 
+TEST_F(Batches, ACorrectionLeavesGoodsWhereTheyWereMovedMeanwhile)
+{
+    const int invoice = Buy(SupplierType::Invoice, {{.article = wine, .quantity = 9, .batch = first}});
+    ASSERT_EQ(Outcome(Move(wine, first, second, 9)), "ok");
+    ASSERT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
+    const auto correct = [&](long double quantity) {
+        TPurchase purchase = OpenPurchase(invoice, true).value();
+        purchase.doc.reference += "A";
+        SetQuantity(purchase, 0, quantity);
+        Buy(purchase);
+        return std::tuple(Held(first), Held(second), double(UndistributedQuantity(wine)), Stock(wine));
+    };
+    EXPECT_EQ(correct(9), std::tuple(0, 9, 100, 109));
+    EXPECT_EQ(correct(7), std::tuple(0, 9, 98, 107)) << "nothing is taken from an inactive batch";
+}
+
 TEST_F(Batches, GoodsOfAnInactiveOneGoBackFromWhereTheyLie)
 {
     const int guide = Buy(SupplierType::ConsignmentGuide, {{.article = wine, .quantity = 14, .batch = first}});

@@ -1,3 +1,5 @@
+#include "purchases/account/analiseforndlg2.h"
+#include "purchases/purchaseimport.h"
 #include "reports/rankings/rankings.h"
 #include "reports/rebates/rebates.h"
 #include "tests/reports/smallbusiness.h"
@@ -189,6 +191,35 @@ TEST_F(Analyses, AGatheredPurchaseCountsOnce)
               "Fatura 123 123 0 23; Fatura 33.9 33.9 0 3.9; Guia de Remessa 33.9 - - 3.9; Nota de Crédito -3.39 -3.39 0"
               " -0.39; Nota de Débito 53 53 0 3");
     EXPECT_EQ(docs.Total("TOTDIV1"), TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"));
+}
+
+TEST_F(Analyses, ReturnedGoodsCountAsTheyAreCharged)
+{
+    using namespace SupplierType;
+    const int guide = Buy(ConsignmentGuide, {{hammer, 8, 20}});
+    TPurchase note = Purchase(ReturnNote, {});
+    ImportConsignment(note, guide);
+    note.doc.lines.rows.at(1).price.first = 3;
+    SetQuantity(note, 1, 2);
+    const int back = Buy(note);
+    const int credit = Buy(Gathering(CreditNote, {back}));
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"T1", "VALOR"}), "-40 -9.2");
+
+    // An earlier version charged the note's own price.
+    UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", credit}},
+              {{"DCF_APP_VER", 210}, {"VALOR_IVA1", 1.38}, {"VALOR_TOTAL1", 7.38}});
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"T1", "VALOR"}), "-6 -1.38") << "as it was declared";
+    EXPECT_EQ(TReadReport("AnliseFornecedorArtigo1", March).Total("VT_S_IVA1"), -6);
+    EXPECT_EQ(Bought(credit).lines.rows.at(1).price.first, 3);
+    ASSERT_EQ(Outcome(CancelPurchase(credit)), "ok");
+
+    Buy(Gathering(Invoice, {guide}));
+    for (const auto &[key, column] :
+         {std::pair("AnliseFornecedorArtigo1", "VT_S_IVA1"), {"Artigos6", "VT_S_IVA1"}, {"Movimentao1", "VALC_DIF"}})
+        EXPECT_EQ(TReadReport(key, March).Total(column), 120) << key;
+    TAnaliseFornDlg2 analysis(LoadSupplier(supplier).value(), nullptr);
+    analysis.show();
+    EXPECT_TRUE(analysis.lbTotal->text().startsWith("120,00")) << analysis.lbTotal->text().toStdString();
 }
 
 TEST_F(Analyses, ConsignmentsAreThoseStillOut)
