@@ -36,7 +36,6 @@ public:
     int scopes = 0;
 
 private:
-    bool IsHeldOver(const QKeyEvent *key);
     bool Take(const QKeyEvent *key);
     void EndText();
     void Keep(const QString &text);
@@ -45,7 +44,6 @@ private:
     TScannerKeys m_scanner;
     QString m_text;
     quint64 m_keyAt = 0;
-    int m_pressed = 0;  // in a window that could answer
     QElapsedTimer m_sinceKey;
     QTimer m_rest;
     bool m_gathering = false;
@@ -109,8 +107,7 @@ bool TKeyKeeper::eventFilter(QObject *object, QEvent *event)
     case QEvent::KeyRelease: return object->isWindowType() && Take(static_cast<QKeyEvent *>(event));
     case QEvent::ShortcutOverride: {
         // Accepted, it presses nothing, and the key follows.
-        const auto *key = static_cast<QKeyEvent *>(event);
-        const bool isForNobody = m_gathering || IsHeldOver(key) || (!CanAnswer() && !OnlyShowsWork(Front()));
+        const bool isForNobody = m_gathering || (!CanAnswer() && !OnlyShowsWork(Front()));
         if (isForNobody)
             event->accept();
         return isForNobody;
@@ -145,22 +142,12 @@ bool TKeyKeeper::nativeEventFilter(const QByteArray &type, void *message, qintpt
     return false;
 }
 
-// Whoever holds a button's key a little long has pressed that button, and none in the next window.
-bool TKeyKeeper::IsHeldOver(const QKeyEvent *key)
-{
-    if (!key->isAutoRepeat())
-        m_pressed = !m_gathering && CanAnswer() ? key->key() : 0;
-    return key->isAutoRepeat() && key->key() != m_pressed;
-}
-
 // False when the key is for the window that it has reached.
 bool TKeyKeeper::Take(const QKeyEvent *key)
 {
     const bool follows = key->timestamp() - m_keyAt <= LongestRest;
     if (!follows)
         EndText();
-    if (key->type() == QEvent::KeyPress && IsHeldOver(key))
-        return true;
     m_scanner.Take(key);
     const bool ends = IsEnter(key) || key->key() == Qt::Key_Tab;
     const bool types = !ends && !key->text().isEmpty() && key->text().at(0).isPrint()
