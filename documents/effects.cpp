@@ -47,9 +47,10 @@ void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &correct
         if (article <= 0 || batch == 0 || quantity == 0)
             continue;
         // What an inactive batch held lies undistributed, and is taken from there.
-        ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                    + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR :VALOR > 0)",
-                {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", way == TStockWay::In ? quantity : -quantity}});
+        ExecSQL(
+            "UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0)",
+            {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", way == TStockWay::In ? quantity : -quantity}});
     }
 }
 
@@ -211,16 +212,6 @@ void AddNamed(TPostingLocks &locks, const TNamedRecord &record, int stored)
 {
     if (record.key > 0 && record.key != stored)
         locks.named.push_back(record);
-}
-
-static TStockWay WayOf(const TClientDoc &doc)
-{
-    return BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
-}
-
-static TStockWay WayBackOf(const TClientDoc &doc)
-{
-    return BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In;
 }
 
 void MakeEffects(const TClientDoc &doc, const TDocLines &corrected)

@@ -7,11 +7,20 @@
 // clients and sources concerned.
 
 enum class TStockWay { In, Out };
+// Of a document of clients or suppliers, and of its cancellation.
+TStockWay WayOf(const auto &doc)
+{
+    return BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
+}
+TStockWay WayBackOf(const auto &doc)
+{
+    return BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In;
+}
 // Of the lines that move stock, in their articles and their batches. What comes in makes an inactive batch active
 // again. One that was taken from its article stays empty.
 void MoveStock(const TDocLines &lines, TStockWay way);
-// A correction takes the goods of the stored lines back and moves those of the new ones. In between it moves articles
-// alone; batches get only the difference, since others may hold the goods by now.
+// For a correction, which first takes back what the stored lines moved and then moves the new ones. Articles are moved
+// both times; batches once, by the difference, since others may hold the goods by now.
 void MoveArticles(const TDocLines &lines, TStockWay way);
 void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &corrected = {});
 // Leaves movesStock on just the lines that are going to move some. Stored so, they tell for good what has to be taken

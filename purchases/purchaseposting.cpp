@@ -50,16 +50,6 @@ static void AddNamed(TPostingLocks &locks, const TPurchase &purchase)
     AddNamed(locks, {TNamedRecord::Project, doc.project, {}, "CodProj"}, stored.project);
 }
 
-static TStockWay WayOf(const TSupplierDoc &doc)
-{
-    return BringsGoodsIn(doc.type) ? TStockWay::In : TStockWay::Out;
-}
-
-static TStockWay WayBackOf(const TSupplierDoc &doc)
-{
-    return BringsGoodsIn(doc.type) ? TStockWay::Out : TStockWay::In;
-}
-
 static void StoreGoods(const TSupplierDoc &stored, TSupplierDoc &doc)
 {
     MarkMovedLines(doc.lines, doc.movesStock);

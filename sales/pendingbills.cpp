@@ -287,6 +287,8 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     TakeRepeatedDiscounts(sale, *more);
     if (const QString reason = more->Text("TXT_IVAISE_COD"); !reason.isEmpty())
         ExemptAgain(sale, {0, more->Text("TXT_IVAISE"), reason, more->Text("IVA_REGION")});
+    for (TDocLine &line : sale.doc.lines.rows)
+        RememberVAT(sale, line);
     return true;
 }
 

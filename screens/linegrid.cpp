@@ -392,7 +392,7 @@ bool TLineGrid::TakeScan()
     const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString scanned = takesText && !IsWordWithDigit(m_scanner.Code()) ? QString() : m_scanner.Code();
-    const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!takesText && HasLeadingNoughts(typed));
+    const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
         return false;
     if (editor && scanned.isEmpty())

@@ -297,8 +297,8 @@ static void NameRecord(TDatabase &business, int record, const QString &date)
     TParams row = MarkKey;
     row.Add({{"RECORD", QString::number(record)}, {"DATE", date}});
     business.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3)"
-        " VALUES (:OWNER, :NAME, :RECORD, :DATE, NULL)"
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3, PROP4)"
+        " VALUES (:OWNER, :NAME, :RECORD, :DATE, NULL, NULL)"
         " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
         row);
 }
@@ -392,25 +392,32 @@ static bool KnowsDocsOf(TDatabase &log, int record, TDatabase &business)
     return same > other;
 }
 
+// 0 where the log has dropped that record, or is another one, which counts from the beginning again.
+static int RecordNamed(TDatabase &log, const QVariant &number, const QVariant &date)
+{
+    const int record = number.toInt();
+    return record > 0 && DateOf(log, record) == date.toString() ? record : 0;
+}
+
 bool TBackupLog::IsOutdated(TDatabase &business)
 {
-    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3 FROM APP_PROPS" + MarkRow, MarkKey);
-    const int record = mark ? mark->at(0).toInt() : 0;
     const int last = LastOfThisPlace();
-    if (last <= std::max(record, mark ? mark->at(2).toInt() : 0))
+    if (last == 0)
         return false;
-    // They may be from before the first backup. Or the log has dropped that record since, or is another one.
-    const QString date = record > 0 ? DateOf(m_log, record) : QString();
-    return date.isEmpty() ? KnowsDocsOf(m_log, last, business) : date == mark->at(1).toString();
+    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS" + MarkRow, MarkKey);
+    const int known =
+        mark ? std::max(RecordNamed(m_log, mark->at(0), mark->at(1)), RecordNamed(m_log, mark->at(2), mark->at(3))) : 0;
+    return known > 0 ? last > known : KnowsDocsOf(m_log, last, business);
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
 {
+    const int last = LastOfThisPlace();
     TParams row = MarkKey;
-    row.Set("LAST", QString::number(LastOfThisPlace()));
+    row.Add({{"LAST", QString::number(last)}, {"DATE", DateOf(m_log, last)}});
     restored.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP3) VALUES (:OWNER, :NAME, :LAST)"
-        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP3, PROP4)"
+        " VALUES (:OWNER, :NAME, :LAST, :DATE) MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
         row);
 }
 
@@ -419,9 +426,7 @@ int TBackupLog::RecordOf(TDatabase &business)
     if (IsOutdated(business))
         return LastOfThisPlace();
     const auto mark = business.Row("SELECT PROP1, PROP2 FROM APP_PROPS" + MarkRow, MarkKey);
-    const int record = mark ? mark->at(0).toInt() : 0;
-    // Another log counts from the beginning again.
-    return record > 0 && DateOf(m_log, record) == mark->at(1).toString() ? record : 0;
+    return mark ? RecordNamed(m_log, mark->at(0), mark->at(1)) : 0;
 }
 
 bool TBackupLog::HasLostRecordOf(TDatabase &business)

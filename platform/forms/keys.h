@@ -13,3 +13,10 @@ inline Qt::KeyboardModifiers HeldKeys(const QKeyEvent *event)
 {
     return event->modifiers() & ~Qt::KeypadModifier;
 }
+
+// It writes something, rather than being a command.
+inline bool TypesText(const QKeyEvent *event)
+{
+    return !event->text().isEmpty() && event->text().at(0).isPrint()
+           && !(HeldKeys(event) & (Qt::ControlModifier | Qt::AltModifier));
+}

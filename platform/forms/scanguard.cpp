@@ -51,8 +51,7 @@ public:
         if (event->type() == QEvent::KeyRelease)
             return false;
         // A reader types a code without a rest. A person reads before he answers.
-        constexpr quint64 LongestPause = 500;  // in milliseconds
-        if (key->timestamp() - m_typedAt > LongestPause)
+        if (key->timestamp() - m_typedAt > quint64(TScannerKeys::LongestRest))
             m_typed.clear();
         if (IsEnter(key) && !m_typed.isEmpty()) {
             // Of a code that was read with a rest in its midst, the end alone may be another article.
@@ -60,9 +59,7 @@ public:
             m_typed.clear();
             return true;
         }
-        const bool types = !key->text().isEmpty() && key->text().at(0).isPrint()
-                           && !(HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier));
-        if (!types || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
+        if (!TypesText(key) || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
             return false;
         m_typed += key->text();
         m_typedAt = key->timestamp();

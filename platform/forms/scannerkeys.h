@@ -12,6 +12,7 @@ class TScannerKeys
 {
 public:
     static constexpr int LongestHitch = 150;  // between two keys of a scanner, in milliseconds
+    static constexpr int LongestRest = 500;  // within a code, where a person answers or goes on only after a longer one
 
     // Takes every key that is pressed or let go; the one that opens a cell's editor comes twice. True when it begins a
     // text: what it finds in the cell is no part of a scan.

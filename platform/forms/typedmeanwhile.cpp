@@ -52,7 +52,6 @@ private:
 }  // namespace
 
 static TKeyKeeper *keeper = nullptr;
-static constexpr int LongestRest = 500;  // within a code, in milliseconds
 
 static QWidget *Front()
 {
@@ -75,7 +74,7 @@ bool TKeyKeeper::CanAnswer() const
 TKeyKeeper::TKeyKeeper(const QWidget *home) : m_home(home->isVisible() ? home->window() : nullptr)
 {
     m_rest.setSingleShot(true);
-    m_rest.setInterval(LongestRest);
+    m_rest.setInterval(TScannerKeys::LongestRest);
     connect(&m_rest, &QTimer::timeout, this, &TKeyKeeper::EndText);
     qApp->installEventFilter(this);
     qApp->installNativeEventFilter(this);
@@ -145,13 +144,14 @@ bool TKeyKeeper::nativeEventFilter(const QByteArray &type, void *message, qintpt
 // False when the key is for the window that it has reached.
 bool TKeyKeeper::Take(const QKeyEvent *key)
 {
-    const bool follows = key->timestamp() - m_keyAt <= LongestRest;
+    // Keys that another program makes up may have no time.
+    const quint64 rest = key->timestamp() != 0 ? key->timestamp() - m_keyAt : quint64(m_sinceKey.elapsed());
+    const bool follows = m_sinceKey.isValid() && rest <= quint64(TScannerKeys::LongestRest);
     if (!follows)
         EndText();
     m_scanner.Take(key);
     const bool ends = IsEnter(key) || key->key() == Qt::Key_Tab;
-    const bool types = !ends && !key->text().isEmpty() && key->text().at(0).isPrint()
-                       && !(HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier));
+    const bool types = !ends && TypesText(key);
     // What began before a window could answer does not end in it. A scanner may end a code with two keys.
     const bool isRest = follows && ((types && !m_text.isEmpty()) || ends);
     if (!m_gathering && !isRest && (CanAnswer() || (OnlyShowsWork(Front()) && !types)))

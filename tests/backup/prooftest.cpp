@@ -670,6 +670,29 @@ TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
     }
 }
 
+TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
+{
+    const auto record = [] {
+        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
+    };
+    for (int i = 0; i < 3; ++i)
+        record();
+    TDatabase::Main().Disconnect();
+    const QByteArray older = Content(DataFile());
+    ASSERT_TRUE(QFile::remove(TBackupLog::Place().database));
+    TDatabase::Main().Connect(login);
+    IssueUpTo(49);
+    record();
+    EnterVanishedDocs();
+    EXPECT_FALSE(HasSuspendedSeries());
+
+    TDatabase::Main().Disconnect();
+    Write(DataFile(), older);
+    TDatabase::Main().Connect(login);
+    EnterVanishedDocs();
+    EXPECT_TRUE(HasSuspendedSeries());
+}
+
 // Their page has gone back to what it held many documents ago. No check of the engine's tells.
 TEST_P(LocalProofTest, KeysThatADiskHasForgottenAreNotGivenAgain)
 {

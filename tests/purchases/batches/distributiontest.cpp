@@ -107,18 +107,18 @@ TEST_F(Batches, GoodsOfAnInactiveOneGoBackFromWhereTheyLie)
     const auto undistributed = UndistributedQuantity(wine);
     TPurchase note = Purchase(SupplierType::ReturnNote, {});
     ImportConsignment(note, guide);
-    SetQuantity(note, 1, 6);
+    SetQuantity(note, 1, 0.25);
     const int back = Buy(note);
     const auto batch = [this] {
-        return ReadValue("SELECT ACTIVO || CAST(LOTE_QTD AS INTEGER) FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE",
+        return ReadValue("SELECT ACTIVO || CAST(LOTE_QTD AS NUMERIC(9, 2)) FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE",
                          {{"LOTE", first}})
             .toString();
     };
-    EXPECT_EQ(batch(), "N0");
-    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 6);
+    EXPECT_EQ(batch(), "N0.00");
+    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 0.25);
     EXPECT_EQ(Outcome(CancelPurchase(back)), "ok");
-    EXPECT_EQ(batch(), "S6") << "what comes in is in its batch again";
-    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 6);
+    EXPECT_EQ(batch(), "S0.25") << "what comes in is in its batch again";
+    EXPECT_EQ(UndistributedQuantity(wine), undistributed - 0.25);
 }
 
 TEST_F(Batches, TakeNoMoreThanThereIsWhereOneOwesGoods)
