@@ -691,6 +691,31 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
 }
 
+TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
+{
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_PRECARIO", resale}});
+    New(ClientType::Invoice, garage);
+    const auto hint = [this] { return form->Observacoes->text().toStdString(); };
+    const std::string asked = "Sem preço no preçário \"Revenda\": escreva primeiro o valor, e só depois a quantidade.";
+    Type("MARTELO\n");
+    EXPECT_EQ(Cursor(), std::pair(0, int(Price1)));
+    EXPECT_EQ(hint(), asked);
+    // Out of habit.
+    Type("2\n");
+    EXPECT_EQ(hint(), asked) << "it is still to be read";
+    SavePicture(form.get(), "sale-no-price");
+    answers.Expect("• A linha \"Martelo de orelhas\" tem o preço 2,00", "Não");
+    form->btnGuardar->click();
+    ASSERT_TRUE(form->isVisible());
+
+    GoTo(0, Price1);
+    Type("9\n2\n");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.at(0).price.first, 9);
+    EXPECT_EQ(doc.lines.rows.at(0).quantity, 2);
+}
+
 TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
 {
     Show(Draft(ClientType::SimplifiedInvoice, 0, {{bread, 1, 0}}));
