@@ -356,6 +356,17 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     return warnings;
 }
 
+// The quantity may have been a slip, and the goods would leave for nothing.
+static QString UncountedWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        if (line.article != 0 && line.quantity == 0 && line.kind == TLineKind::Own)
+            warnings += "• A linha \"" + line.description + "\" não tem quantidade.\r\r";
+    }
+    return warnings;
+}
+
 // Notes for whoever resumes the sale, and not for the client.
 static QString NotTakenWarnings(const TDocLines &lines)
 {
@@ -456,8 +467,9 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             named.insert(article.code);
         priceWarnings += warning.isEmpty() ? TypedPriceWarning(sale, article) : warning;
     }
-    QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + SerialWarnings(sale.doc.lines)
-                       + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
+                       + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
+                       + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

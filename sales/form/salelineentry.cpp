@@ -221,10 +221,10 @@ void TSaleLineEntry::SearchArticle()
     DBGridDump->setFocus();
 }
 
-// One that the user gives: that of a recycling tax follows its article.
+// One that the user gives: that of a recycling tax follows its article. An article whose quantity is 0 waits for one.
 static bool HasQuantity(const TDocLine &line)
 {
-    return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
+    return line.tie.isTitle || ((line.Counts() || line.article != 0) && !line.IsEcoTax());
 }
 
 void TSaleLineEntry::GoToQuantity()
@@ -404,9 +404,9 @@ TInsertedLine TSaleLineEntry::Insert(const TArticleSearch &found, std::optional<
 void TSaleLineEntry::GoOnAfter(const TInsertedLine &inserted, bool scanned)
 {
     const TDocLine &line = QueryDocDump->Line(inserted.row);
-    const bool lacksPrice = line.price.first == 0 && IsCellEditable(m_sale, line, Price1);
-    const int unpriced = lacksPrice && line.Counts() ? line.article : 0;
-    if (!line.Counts() || (scanned && !lacksPrice))
+    const bool lacksPrice = line.Counts() && line.price.first == 0 && IsCellEditable(m_sale, line, Price1);
+    const int unpriced = lacksPrice ? line.article : 0;
+    if (!HasQuantity(line) || (scanned && !lacksPrice))
         DBGridDump->GoToNewLine();
     else
         DBGridDump->GoTo(inserted.row, lacksPrice ? Price1 : Quantity);

@@ -3,6 +3,7 @@
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "masterdata/articles/articleprices.h"
 #include "platform/text/mask.h"
 #include "sales/articlefit.h"
 #include "sales/articleline.h"
@@ -58,6 +59,18 @@ Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const
     return TLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 
+// An article that was left with a quantity of 0 has lost its price and its unit, and would leave for nothing.
+static void SellAgain(const TSale &sale, TDocLine &line)
+{
+    line.unit = ReadValue(
+                    "SELECT U.UNIDADE FROM ARTIGOS A JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
+                    " WHERE A.ID_ARTIGO = :ARTIGO",
+                    {{"ARTIGO", line.article}})
+                    .toString();
+    if (const auto listed = sale.IsSupplierOrder() ? std::nullopt : LoadArticlePrice(line.article, sale.priceList))
+        SetListPrice(sale, line, sale.doc.lines.pricing.InBoth(listed->price1));
+}
+
 // A description alone is a remark. A price or a quantity makes it something that is sold.
 bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
 {
@@ -75,8 +88,13 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
     else if (!begins && cell.column() == VAT)
         line = WithRate(m_sale, before, line.vat);
     // Text keeps no rate. Left so, the line would pass for an exempt one.
-    if (wasText && !line.IsText() && line.vat == TLineVAT())
-        TellFailureOf(m_form, [&] { SetLineVAT(m_sale, line, DefaultLineVAT(line)); });
+    if (wasText && !line.IsText() && line.vat == TLineVAT()) {
+        TellFailureOf(m_form, [&] {
+            SetLineVAT(m_sale, line, DefaultLineVAT(line));
+            if (cell.column() == Quantity && line.article != 0 && line.price == TMoney())
+                SellAgain(m_sale, line);
+        });
+    }
     if (line != Line(row))
         SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
     return true;

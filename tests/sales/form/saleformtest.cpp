@@ -329,6 +329,7 @@ TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
     GoTo(1, Quantity);
     Type("0\n");
     EXPECT_EQ(form->entry->QueryDocDump->index(1, SubTotal1).data().toString(), "");
+    answers.Expect("não tem quantidade", "Sim");
     EXPECT_DOUBLE_EQ(double(Stored(Save()).totals.total.first), 2.12);
 }
 
@@ -616,6 +617,34 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     GoTo(0, Quantity);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(Lines(), "1 VINHO");
+}
+
+TEST_F(SaleForm, TheQuantityTypedAfterAKitIsThatOfTheKit)
+{
+    AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
+    New();
+    Type("KIT\n2\nVINHO\n3\n");
+    EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 3 VINHO");
+}
+
+TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
+{
+    New();
+    Type("VINHO\n2\n");
+    Press(Qt::Key_Down);
+    Type("MARTELO\n0\n");
+    Press(Qt::Key_F6);
+    EXPECT_EQ(Cursor(), std::pair(1, int(Quantity))) << "not the article before it";
+    Press(Qt::Key_Up);
+    answers.Expect("• A linha \"Martelo de orelhas\" não tem quantidade.", "Não");
+    form->btnGuardar->click();
+    GoTo(1, Quantity);
+    Type("3\n");
+    EXPECT_EQ(Lines(), "2 VINHO, 3 MARTELO");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.at(1).price.first, 10);
+    EXPECT_EQ(doc.lines.rows.at(1).unit, "un");
+    EXPECT_EQ(doc.lines.rows.at(1).vat.rate, 23);
 }
 
 TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
