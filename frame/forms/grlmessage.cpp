@@ -3,6 +3,7 @@
 #include "frame/forms/glyphs.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
+#include "platform/forms/typedmeanwhile.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -24,15 +25,21 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
         message.SetAlert();
         QApplication::beep();
     }
-    KeepTypedMeanwhile(message.parentWidget());
+    const TTypedMeanwhile typed(message.parentWidget());
     return message.ShowModal();
 }
 
 void TellTypedMeanwhile(QWidget *owner)
 {
-    if (const QStringList codes = TakeTypedMeanwhile(owner); !codes.isEmpty())
+    // More may be scanned over the message.
+    for (;;) {
+        TTypedMeanwhile::Gather();
+        const QStringList codes = TScanInbox::TakeCodes(owner);
+        if (codes.isEmpty())
+            return;
         ShowGrlMessage("Lido ou escrito entretanto, e não lançado em nenhum documento:\r\r• " + codes.join("\r• "),
                        GrlKind::Warning, gbOk, {.owner = owner, .alert = true});
+    }
 }
 
 int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options)
@@ -63,6 +70,7 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetButtons(buttons);
     if (kind != GrlKind::Input)
         HandScansDown(this);
+    PressAtOnce(this);
 }
 
 void TGrlMessage::BuildLayout()
@@ -169,18 +177,23 @@ void TGrlMessage::showEvent(QShowEvent *event)
     m_shown.start();
 }
 
-// A scanner may end a code with two keys, of which the second meets the question that the first has brought up.
-bool TGrlMessage::HeedsEnter(const QKeyEvent *event) const
+// A scanner may end a code with two keys, of which the second meets the window that the first has brought up.
+bool TGrlMessage::Heeds(const QKeyEvent *event) const
 {
     constexpr int TimeToSee = 500;  // in milliseconds
-    return !m_alert || (m_enterDeclines && !event->isAutoRepeat() && m_shown.elapsed() >= TimeToSee);
+    const bool seen = !event->isAutoRepeat() && m_shown.elapsed() >= TimeToSee;
+    if (OnlyTells())
+        return seen;
+    return !IsEnter(event) || (m_enterDeclines && seen);
 }
 
 void TGrlMessage::keyPressEvent(QKeyEvent *event)
 {
-    // A warning has to be seen, so Esc backs out of a question only.
-    const bool ignored =
-        IsEnter(event) ? !HeedsEnter(event) : m_alert && event->key() == Qt::Key_Escape && btCancel->isHidden();
-    if (!ignored)
+    if (m_alert && !Heeds(event))
+        return;
+    // No button of an alert has the focus.
+    if (m_alert && OnlyTells() && event->key() == Qt::Key_Space)
+        btOk->click();
+    else
         TGrlForm::keyPressEvent(event);
 }

@@ -28,7 +28,8 @@ struct GrlMessageOptions
 {
     QString caption = {};      // the program's name when empty
     QWidget *owner = nullptr;  // the active window when null
-    // Sounds, and wants to be seen: keys only decline what it asks, and Enter not before the window has stood a moment.
+    // Sounds, and wants to be seen: keys only decline what it asks or take note of what it says, and Enter not before
+    // the window has stood a moment.
     bool alert = false;
 };
 
@@ -77,7 +78,8 @@ private:
     void SetText(const QString &text);
     void SetKind(GrlKind kind);
     void SetButtons(GrlButtons buttons);
-    bool HeedsEnter(const QKeyEvent *event) const;
+    bool OnlyTells() const { return btCancel->isHidden(); }
+    bool Heeds(const QKeyEvent *event) const;
 
     bool m_alert = false;
     bool m_enterDeclines = false;

@@ -2,13 +2,11 @@
 
 #include "platform/forms/keys.h"
 #include "platform/forms/scannerkeys.h"
-#include "platform/forms/timerpause.h"
+#include "platform/forms/typedmeanwhile.h"
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QKeyEvent>
-#include <QThread>
 #include <QWidget>
 
 #include <algorithm>
@@ -23,14 +21,18 @@ static TScanInbox *InboxOf(const QWidget *window)
     return nullptr;
 }
 
-// The nearest that waits for codes in the windows below this one.
-static TScanInbox *InboxBelow(const QWidget *window)
+// The nearest that waits for codes, in this window or in those below it. Failing that, one that has waited: its form
+// may still name what came too late.
+static TScanInbox *NearestInbox(const QWidget *window)
 {
-    for (const QWidget *below = window->window()->parentWidget(); below; below = below->window()->parentWidget()) {
-        if (TScanInbox *inbox = InboxOf(below->window()))
+    TScanInbox *late = nullptr;
+    for (const QWidget *at = window; at; at = at->window()->parentWidget()) {
+        if (TScanInbox *inbox = InboxOf(at->window()))
             return inbox;
+        if (!late)
+            late = at->window()->findChild<TScanInbox *>();
     }
-    return nullptr;
+    return late;
 }
 
 namespace {
@@ -88,55 +90,6 @@ public:
     }
 };
 
-// Keeps all input from the windows.
-class TInputCatch : public QObject
-{
-public:
-    TInputCatch() { qApp->installEventFilter(this); }
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        switch (event->type()) {
-        case QEvent::KeyPress:
-        case QEvent::KeyRelease: Take(static_cast<QKeyEvent *>(event)); return true;
-        case QEvent::ShortcutOverride:
-        case QEvent::Shortcut:
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonRelease:
-        case QEvent::MouseButtonDblClick: return true;
-        case QEvent::Close: event->ignore(); return true;
-        default: return false;
-        }
-    }
-
-    bool IsAmidCode() const { return !m_text.isEmpty() && m_sinceKey.elapsed() < TScannerKeys::LongestHitch; }
-    // Each with whether it was scanned. A key without its Enter is none.
-    QList<std::pair<QString, bool>> Codes() const
-    {
-        return m_text.size() < 2 ? m_codes : m_codes + QList{std::pair(m_text, false)};
-    }
-
-private:
-    void Take(const QKeyEvent *key)
-    {
-        m_scanner.Take(key);
-        if (key->type() == QEvent::KeyRelease)
-            return;
-        m_sinceKey.start();
-        if (!key->text().isEmpty() && key->text().at(0).isPrint() && !(HeldKeys(key) & ~Qt::ShiftModifier))
-            m_text += key->text();
-        else if ((IsEnter(key) || key->key() == Qt::Key_Tab) && !m_text.isEmpty()) {
-            m_codes << std::pair(m_text, m_text == m_scanner.Code());
-            m_text.clear();
-        }
-    }
-
-    TScannerKeys m_scanner;
-    QList<std::pair<QString, bool>> m_codes;
-    QString m_text;
-    QElapsedTimer m_sinceKey;
-};
-
 }  // namespace
 
 void PressAtOnce(QWidget *form)
@@ -146,36 +99,6 @@ void PressAtOnce(QWidget *form)
         if (!button->isCheckable())
             button->installEventFilter(presser);
     }
-}
-
-static QList<std::pair<QString, bool>> CodesTypedMeanwhile()
-{
-    constexpr int Pause = 5;  // between two looks, in milliseconds
-    const TTimerPause timersWait;
-    const TInputCatch input;
-    QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-    while (input.IsAmidCode()) {
-        QThread::msleep(Pause);
-        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
-    }
-    return input.Codes();
-}
-
-QStringList TakeTypedMeanwhile(const QWidget *window)
-{
-    QStringList texts = TScanInbox::TakeCodes(window);
-    for (const auto &[text, scanned] : CodesTypedMeanwhile())
-        texts << text;
-    return texts;
-}
-
-void KeepTypedMeanwhile(const QWidget *window)
-{
-    TScanInbox *inbox = window ? InboxOf(window) : nullptr;
-    if (!inbox)
-        return;
-    for (const auto &[text, scanned] : CodesTypedMeanwhile())
-        inbox->Keep(text, scanned);
 }
 
 void HandScansDown(QWidget *window)
@@ -188,7 +111,7 @@ void HandScansDown(QWidget *window)
 
 void HandDown(const QWidget *window, const QString &text, bool scanned)
 {
-    if (TScanInbox *inbox = InboxBelow(window))
+    if (TScanInbox *inbox = NearestInbox(window))
         inbox->Keep(text, scanned);
     else
         QApplication::beep();
@@ -206,6 +129,16 @@ TScanInbox::~TScanInbox()
 {
     if (!m_codes.isEmpty())
         QApplication::beep();
+}
+
+bool TScanInbox::IsWaiting(const QWidget *window)
+{
+    for (const QWidget *at = window; at; at = at->window()->parentWidget()) {
+        if (std::ranges::any_of(at->window()->findChildren<TScanInbox *>(),
+                                [](const TScanInbox *inbox) { return inbox->m_wants(); }))
+            return true;
+    }
+    return false;
 }
 
 bool TScanInbox::HasCodes(const QWidget *window)
@@ -226,6 +159,16 @@ QStringList TScanInbox::TakeCodes(const QWidget *window)
     return texts;
 }
 
+QStringList TScanInbox::TakeLateCodes()
+{
+    QStringList texts;
+    for (const QWidget *window : QApplication::topLevelWidgets()) {
+        if (window->isVisible() && !InboxOf(window))
+            texts += TakeCodes(window);
+    }
+    return texts;
+}
+
 bool TScanInbox::WantsScans() const
 {
     return m_control->isVisible() && m_wants();
@@ -240,7 +183,7 @@ void TScanInbox::Keep(const QString &text, bool scanned)
 void TScanInbox::HandOver()
 {
     const QWidget *modal = QApplication::activeModalWidget();
-    if (modal && modal != m_control->window())
+    if ((modal && modal != m_control->window()) || !TTypedMeanwhile::CanBeAnswered())
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();

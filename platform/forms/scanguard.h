@@ -11,18 +11,13 @@ class QWidget;
 // an Enter or a blank that follows typed characters at once is the reader's and answers nothing; the user's own Enter
 // still does. What was typed is handed down.
 void HandScansDown(QWidget *window);
-// Keeps a text for the first window below this one that waits for codes. It may also be a hand's.
+// Keeps a text for the control that waits for codes in this window, or in the nearest one below it. It may also be a
+// hand's.
 void HandDown(const QWidget *window, const QString &text, bool scanned);
 
 // Qt presses a button a tenth of a second after its key. What is scanned by then would still reach the form, and its
 // end would not. After this the form's buttons are pressed at once.
 void PressAtOnce(QWidget *form);
-
-// What is typed while a window is at work waits, and is lost once another one opens over it. This takes it before, to
-// the end of a code that is being read, for the window's control that waits for codes.
-void KeepTypedMeanwhile(const QWidget *window);
-// The same where it is too late for that control, with what it has not got yet.
-QStringList TakeTypedMeanwhile(const QWidget *window);
 
 // Gives a control what was typed while another window stood before its own, once that one has gone.
 class TScanInbox : public QObject
@@ -36,10 +31,14 @@ public:
 
     bool WantsScans() const;
     void Keep(const QString &text, bool scanned);
+    // Whether a control of the window, or of one below it, waits for codes once it is seen.
+    static bool IsWaiting(const QWidget *window);
     // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
     // Those, which it then does not get.
     static QStringList TakeCodes(const QWidget *window);
+    // The same of all windows in which none waits for codes any more.
+    static QStringList TakeLateCodes();
 
 private:
     void HandOver();

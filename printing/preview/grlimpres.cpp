@@ -3,6 +3,8 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/scanguard.h"
+#include "platform/forms/typedmeanwhile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/foreign.h"
 #include "printing/preview/previewpages.h"
@@ -63,6 +65,9 @@ TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
     BuildButtons();
     BuildLayout();
     ConnectPages();
+    HandScansDown(Paginas);
+    new TScanInbox(
+        Paginas, [] { return true; }, [this](const QString &text, bool) { TellRead(text); });
     const QSize room = screen()->availableSize();
     resize(std::min(1150, room.width() * 96 / 100), room.height() * 92 / 100);
     if (!sharedPreview)
@@ -308,21 +313,7 @@ void TGrlImpres::ConnectPages()
 
 void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
-    // An Enter that follows typed characters is a scanner's: the next customer is waiting.
-    // A scanner holds Shift for its capitals.
-    if (event->key() == Qt::Key_Shift)
-        return;
-    const bool isCharacter = !event->text().isEmpty() && event->text().at(0).isPrint();
-    const QString typed = std::exchange(m_typed, isCharacter ? m_typed + event->text() : QString());
     const bool isEnter = IsEnter(event) && !HeldKeys(event);
-    if (isEnter && !typed.isEmpty() && !eProcurar->hasFocus()) {
-        constexpr int TimeToSee = 10'000;  // in milliseconds
-        QApplication::beep();
-        QToolTip::showText(Paginas->mapToGlobal(Paginas->rect().center()),
-                           PlainHint('"' + typed + "\" foi lido aqui, e não entrou em nenhum documento."), Paginas, {},
-                           TimeToSee);
-        return;
-    }
     if (isEnter && Paginas->hasFocus()) {
         if (!m_printed && !event->isAutoRepeat() && tbImprim->isVisible())
             tbImprim->click();
@@ -369,8 +360,26 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     setWindowTitle(title.isEmpty() ? "Pré-visualização" : title + " - Pré-visualização");
     eProcurar->clear();
     Paginas->GoToPage(1);
-    TellTypedMeanwhile(QApplication::activeWindow());
+    m_readHere.clear();
+    const TTypedMeanwhile typed(this);
     ShowModal();
+    // What came as it closed is for the form below.
+    for (const QString &text : TScanInbox::TakeCodes(this))
+        HandDown(QApplication::activeModalWidget(), text, false);
+}
+
+// The next customer is waiting, and his goods must not leave unsold.
+void TGrlImpres::TellRead(const QString &text)
+{
+    constexpr int TimeToSee = 10'000;  // in milliseconds
+    m_readHere << '"' + text + '"';
+    const QString codes = m_readHere.join(", ");
+    const QString note = codes
+                         + (m_readHere.size() == 1 ? " foi lido aqui, e não entrou em nenhum documento."
+                                                   : " foram lidos aqui, e não entraram em nenhum documento.");
+    QApplication::beep();
+    ShowNote("Não lançado: " + codes);
+    QToolTip::showText(Paginas->mapToGlobal(Paginas->rect().center()), PlainHint(note), Paginas, {}, TimeToSee);
 }
 
 void TGrlImpres::ShowNote(const QString &note)
@@ -417,6 +426,8 @@ void TGrlImpres::ShowPages()
 
 void TGrlImpres::OnShow()
 {
+    for (const QString &text : TScanInbox::TakeLateCodes())
+        HandDown(this, text, false);
     ShowPrinter();
     tbExport->setVisible(m_allowed.exportFile);
     // Its shortcut would press a button that is only hidden.

@@ -109,6 +109,7 @@ private:
     void ConnectPages();
     // False when the user stopped it, or it failed and he was told.
     bool Generate();
+    void TellRead(const QString &text);
     void ShowPages();
     void ShowZoom();
     void ChooseZoom(int entry);
@@ -131,7 +132,7 @@ private:
     TAllowed m_allowed;
     TSignOptions m_sign;
     bool m_printed = false;
-    QString m_typed;  // since the last key that is no character
+    QStringList m_readHere;  // codes that no document has taken
     std::vector<std::pair<int, int>> m_printedRanges;
     bool m_secondCopyWanted = false;
     int m_matches = 0;

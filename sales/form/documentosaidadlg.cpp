@@ -8,6 +8,7 @@
 #include "platform/forms/keys.h"
 #include "platform/forms/menuletters.h"
 #include "platform/forms/scanguard.h"
+#include "platform/forms/typedmeanwhile.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -330,6 +331,7 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
     const TButtonGuard guard(FlatButton7);
     if (!guard)
         return;
+    const TTypedMeanwhile typed(this);
     const TSaleMode mode = m_sale.mode;
     if (mode != TSaleMode::Consult && !Issue())
         return;

@@ -5,6 +5,7 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "masterdata/tables/vatrates.h"
+#include "platform/forms/typedmeanwhile.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
@@ -93,7 +94,7 @@ auto TSaleAsk::Watching(const TQuestion &ask)
 
 bool TSaleAsk::HasMoreGoods() const
 {
-    KeepTypedMeanwhile(Owner());
+    TTypedMeanwhile::Gather();
     return m_hasChanged || TScanInbox::HasCodes(Owner());
 }
 

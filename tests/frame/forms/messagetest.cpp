@@ -38,17 +38,20 @@ TEST(Message, KeysAnswerByTheButtonsOffered)
     }
 }
 
-TEST(Message, AlertWantsAClick)
+TEST(Message, AnAlertIsClosedByAnyKeyOnceItHasBeenSeen)
 {
-    Answers answers;
-    answers.Expect("Sem papel", [](QWidget *window) {
-        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
-        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space, Qt::Key_Escape})
-            QTest::keyClick(window->focusWidget() ? window->focusWidget() : window, key);
-        ASSERT_TRUE(window->isVisible());
-        QTest::mouseClick(window->findChild<QPushButton *>("btOk"), Qt::LeftButton);
-    });
-    EXPECT_EQ(ShowGrlMessage("Sem papel", GrlKind::Error, gbOk, {.alert = true}), mrOk);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space, Qt::Key_Escape}) {
+        SCOPED_TRACE(key);
+        Answers answers;
+        answers.Expect("Sem papel", [key](QWidget *window) {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+            const auto press = [&] { QTest::keyClick(window->focusWidget() ? window->focusWidget() : window, key); };
+            press();
+            ASSERT_TRUE(window->isVisible()) << "it may have been meant for the window below";
+            ASSERT_EVENTUALLY((press(), !window->isVisible()));
+        });
+        ShowGrlMessage("Sem papel", GrlKind::Error, gbOk, {.alert = true});
+    }
 }
 
 TEST(Message, EscapeDeclinesAnAlertThatAsks)

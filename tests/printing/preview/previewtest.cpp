@@ -235,6 +235,8 @@ TEST_F(PreviewTest, EnterPrintsOnceUnlessAScannerPressesIt)
     InPreview([&] {
         TypeInto(&window, "1001\n");
         EXPECT_FALSE(window.Printed());
+        TypeInto(&window, "A12\n");
+        ASSERT_EVENTUALLY(window.lbEstado->text() == "Não lançado: \"1001\", \"A12\"");
         TypeInto(&window, "\n\n");
         EXPECT_TRUE(window.Printed());
     });

@@ -782,7 +782,10 @@ TEST_F(SaleForm, WhatIsScannedRightAfterTheKeyThatIssuesIsSoldOrNamedWhole)
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO");
     EXPECT_EQ(form->Sale().doc.code, 0);
 
-    answers.Expect("não lançado em nenhum documento:\r\r• " + BreadCode);
+    answers.Expect("não lançado em nenhum documento:\r\r• " + BreadCode, [](QWidget *message) {
+        // As the desktop brings a key, past whatever filters the program has.
+        ASSERT_EVENTUALLY((QTest::keyClick(message->windowHandle(), Qt::Key_Return), !message->isVisible()));
+    });
     scanAtLook(2);
     Type("");
     Press(Qt::Key_G, Qt::AltModifier);
