@@ -59,14 +59,38 @@ Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const
     return TLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 
-// An article that was left with a quantity of 0 has lost its price and its unit, and would leave for nothing.
+namespace {
+
+// Lets a line count as it stands. What it really lacks is asked for when it is submitted.
+class TNobody : public TLineAsk
+{
+public:
+    void Tell(const QString &, Tone) override {}
+    bool Confirm(const QString &, Preset) override { return true; }
+    std::optional<QString> Input(const QString &, const QString &, int) override { return "IRS"; }
+    int ChooseVATRate() override { return 0; }
+    bool Authorise(const QString &) override { return false; }
+    std::optional<long double> ChoosePrice(int) override { return {}; }
+    std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }
+    QStringList ChooseSerialNumbers(const TDocLine &line) override { return line.serials; }
+};
+
+}  // namespace
+
+// An article that was left with a quantity of 0 has lost its price and all that goes with it, and would leave for
+// nothing.
 static void SellAgain(const TSale &sale, TDocLine &line)
 {
-    line.unit = ReadValue(
-                    "SELECT U.UNIDADE FROM ARTIGOS A JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
-                    " WHERE A.ID_ARTIGO = :ARTIGO",
-                    {{"ARTIGO", line.article}})
-                    .toString();
+    TSale trial = sale;
+    trial.doc.lines.rows.clear();
+    TNobody nobody;
+    const TArticleRequest request{.key = {line.article, line.batch}, .applyPrice = false, .followUp = false};
+    if (InsertArticleLine(trial, request, nobody).row < 0)
+        return;
+    const TDocLine &entered = trial.doc.lines.rows.front();
+    line.unit = entered.unit;
+    line.discounts = entered.discounts;
+    line.withholding = entered.withholding;
     if (const auto listed = sale.IsSupplierOrder() ? std::nullopt : LoadArticlePrice(line.article, sale.priceList))
         SetListPrice(sale, line, sale.doc.lines.pricing.InBoth(listed->price1));
 }
@@ -118,24 +142,6 @@ TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice type
     }
     return PutSaleLine(m_sale, row, line, m_ask, typed);
 }
-
-namespace {
-
-// Lets a line count as it stands. What it really lacks is asked for when it is submitted.
-class TNobody : public TLineAsk
-{
-public:
-    void Tell(const QString &, Tone) override {}
-    bool Confirm(const QString &, Preset) override { return true; }
-    std::optional<QString> Input(const QString &, const QString &, int) override { return "IRS"; }
-    int ChooseVATRate() override { return 0; }
-    bool Authorise(const QString &) override { return false; }
-    std::optional<long double> ChoosePrice(int) override { return {}; }
-    std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }
-    QStringList ChooseSerialNumbers(const TDocLine &line) override { return line.serials; }
-};
-
-}  // namespace
 
 TSale TSaleLineModel::SaleAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
 {

@@ -629,7 +629,8 @@ TEST_F(SaleForm, TheQuantityTypedAfterAKitIsThatOfTheKit)
 
 TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
 {
-    New();
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 5}});
+    New(ClientType::Invoice, bakery);
     Type("VINHO\n2\n");
     Press(Qt::Key_Down);
     Type("MARTELO\n0\n");
@@ -645,6 +646,7 @@ TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
     EXPECT_EQ(doc.lines.rows.at(1).price.first, 10);
     EXPECT_EQ(doc.lines.rows.at(1).unit, "un");
     EXPECT_EQ(doc.lines.rows.at(1).vat.rate, 23);
+    EXPECT_EQ(doc.lines.rows.at(1).discounts[0], 5);
 }
 
 TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
