@@ -105,6 +105,8 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
     TDocLineModel::setData(cell, value, role);
 
     TDocLine line = Line(row);
+    if (GivesReason(m_sale, before) && !line.description.startsWith(ReasonOpening))
+        line.description.prepend(ReasonOpening);
     if (begins && cell.column() == Description)
         line.quantity = 0;
     else if (before.quantity == 0 && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
@@ -126,6 +128,9 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
 
 TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice typed)
 {
+    if (HasLine(row) && GivesReason(m_sale, m_sale.doc.lines.rows[size_t(row)]))
+        return ChangeReason(m_sale, row,
+                            line.description.mid(QString(ReasonOpening).size()).trimmed().left(LongestReason));
     TDocLine fitted = line;
     if (HasLine(row)) {
         if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {

@@ -1218,6 +1218,25 @@ TEST_F(SaleForm, ALineOfAnExemptDocumentThatIsTaxedAfterAllChargesItsVAT)
     EXPECT_DOUBLE_EQ(ShownTotal(), 15);
 }
 
+TEST_F(SaleForm, AMistypedReasonOfACreditNoteIsCorrectedOnItsLine)
+{
+    const int invoice = Issue(ClientType::Invoice, bakery, {{hammer, 4}, {bread, 6}});
+    TSale note = Draft(ClientType::CreditNote, bakery, {});
+    note.emissionReason = "Trca";
+    TakeLines(note, invoice);
+    const int row = int(note.doc.lines.rows.size());
+    Insere_Linha_Referencia(note, "Motivo: Trca", invoice);
+    Show(note);
+    GoTo(row, Description);
+    answers.Expect("O motivo é obrigatório.");
+    Type(" \n");
+    Type("Troca\n");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.back().description, "Motivo: Troca");
+    for (const TDocLine &line : doc.lines.rows)
+        EXPECT_EQ(line.reason, line.IsText() ? "" : "Troca");
+}
+
 TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ART_DESC_MAX", 10}});
