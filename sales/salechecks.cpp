@@ -12,6 +12,7 @@
 #include "frame/users/rights.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
+#include "masterdata/articles/articleprices.h"
 #include "platform/text/mask.h"
 #include "printing/settings/doctypeparams.h"
 #include "printing/settings/printsettings.h"
@@ -250,12 +251,13 @@ struct TArticleSold
     long double cost = 0;
     long double net = 0;
     long double quantity = 0;
+    bool isListed = false;  // with a price, in the sale's price list
 };
 
 }  // namespace
 
 // Gives the lines their costs, and answers the articles in the order of their first lines.
-static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
+static std::vector<TArticleSold> NoteCosts(TDocLines &lines, int priceList)
 {
     std::vector<TArticleSold> sold;
     std::map<int, size_t> places;
@@ -264,12 +266,16 @@ static std::vector<TArticleSold> NoteCosts(TDocLines &lines)
             continue;
         const auto [place, isNew] = places.try_emplace(line.article, sold.size());
         if (isNew) {
-            const auto row = ReadRow("SELECT DESCRICAO, ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO",
-                                     {{"ARTIGO", line.article}});
+            const auto row = ReadRow(
+                "SELECT A.DESCRICAO, A.ULTIMO_PRECO_CUSTO1, P.PRECO_MOEDA1 FROM ARTIGOS A"
+                " LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO AND P.CODIGO_PRECARIO = :PRECARIO"
+                " WHERE A.ID_ARTIGO = :ARTIGO",
+                {{"PRECARIO", priceList}, {"ARTIGO", line.article}});
             sold.push_back({.code = line.article});
             if (row) {
                 sold.back().description = row->Text("DESCRICAO");
                 sold.back().cost = row->Number("ULTIMO_PRECO_CUSTO1");
+                sold.back().isListed = row->Number("PRECO_MOEDA1") != 0;
             }
         }
         TArticleSold &article = sold[place->second];
@@ -299,13 +305,43 @@ static QString PriceWarning(const TSale &sale, const TArticleSold &article)
     return {};
 }
 
+static bool Charges(const TSale &sale)
+{
+    using namespace ClientType;
+    return IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
+}
+
+// Where the list has no price the cursor waits for one, and a quantity that is typed out of habit becomes the price.
+// What was agreed in another document or a subscription is none.
+static QString TypedPriceWarning(const TSale &sale, const TArticleSold &article)
+{
+    if (article.isListed || !Charges(sale) || sale.subscription != 0)
+        return {};
+    QList<TArticlePrice> listed = LoadArticlePrices(article.code);
+    listed.removeIf([](const TArticlePrice &price) { return price.price1 == 0; });
+    if (listed.isEmpty())
+        return {};
+    const auto [lowest, highest] = std::ranges::minmax(listed, {}, &TArticlePrice::price1);
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        const long double price = line.price.first;
+        const bool isTyped =
+            line.article == article.code && line.Counts() && line.source == TLineSource() && price != 0;
+        if (!isTyped || (price >= lowest.price1 / 2 && price <= highest.price1 * 2))
+            continue;
+        const TArticlePrice &usual = price < lowest.price1 ? lowest : highest;
+        const QString &mask = Company().maskPr;
+        return "• A linha \"" + line.description + "\" tem o preço " + FormatMask(mask, price) + ", e no preçário \""
+               + usual.name + "\" custa " + FormatMask(mask, usual.price1) + ". Não será a quantidade?\r\r";
+    }
+    return {};
+}
+
 // What costs nothing because nobody gave it a price, or a discount took all of it. Articles whose cost has told already
 // are not named again.
 static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 {
-    using namespace ClientType;
     // Guides often have no prices, but a work sheet's free lines have no card to take one from later.
-    const bool charges = IsOneOf(sale.Type(), {Invoice, SimplifiedInvoice, DebitNote, Quote, ProForma, Order});
+    const bool charges = Charges(sale);
     QString warnings;
     for (const TDocLine &line : sale.doc.lines.rows) {
         const bool needsPrice = charges || (line.source.IsWorkSheet() && line.article == 0);
@@ -316,6 +352,17 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
                                 + (line.price.first == 0 ? "não tem preço" : "tem 100% de desconto") + ".\r\r";
         if (!warnings.contains(warning))
             warnings += warning;
+    }
+    return warnings;
+}
+
+// The quantity may have been a slip, and the goods would leave for nothing.
+static QString UncountedWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        if (line.article != 0 && line.quantity == 0 && line.kind == TLineKind::Own)
+            warnings += "• A linha \"" + line.description + "\" não tem quantidade.\r\r";
     }
     return warnings;
 }
@@ -414,14 +461,15 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
     QString priceWarnings;
     std::set<int> named;
-    for (const TArticleSold &article : NoteCosts(sale.doc.lines)) {
+    for (const TArticleSold &article : NoteCosts(sale.doc.lines, sale.priceList)) {
         const QString warning = PriceWarning(sale, article);
         if (!warning.isEmpty())
             named.insert(article.code);
-        priceWarnings += warning;
+        priceWarnings += warning.isEmpty() ? TypedPriceWarning(sale, article) : warning;
     }
-    QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + SerialWarnings(sale.doc.lines)
-                       + ReturnWarnings(sale, type.movesStock) + UnpricedWarnings(sale, named) + priceWarnings;
+    QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
+                       + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
+                       + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

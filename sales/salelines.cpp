@@ -401,6 +401,26 @@ bool NamesSource(const TDocLine &line)
     return line.source.associated != 0 && line.source.doc == 0 && line.IsText();
 }
 
+bool GivesReason(const TSale &sale, const TDocLine &line)
+{
+    return sale.IsNew() && sale.Type() == ClientType::CreditNote && NamesSource(line)
+           && line.description.startsWith(ReasonOpening);
+}
+
+TVerdict ChangeReason(TSale &sale, int row, const QString &reason)
+{
+    if (reason.isEmpty())
+        return TRefusal{"O motivo é obrigatório.", "DESCRICAO"};
+    TDocLine &changed = sale.doc.lines.rows.at(size_t(row));
+    changed.description = ReasonOpening + reason;
+    for (TDocLine &line : sale.doc.lines.rows) {
+        if (line.source.associated == changed.source.associated && !line.reason.isEmpty())
+            line.reason = reason;
+    }
+    sale.emissionReason = reason;
+    return {};
+}
+
 void DeleteSourceLines(TSale &sale, int associated)
 {
     std::vector<TDocLine> &rows = sale.doc.lines.rows;

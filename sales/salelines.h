@@ -30,6 +30,12 @@ QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line);
 
 // The line of text above those that were taken from a source, or a credit note's reason under them.
 bool NamesSource(const TDocLine &line);
+// Under the lines of a credit note, and still to be corrected: why it gives them back.
+inline constexpr char ReasonOpening[] = "Motivo: ";
+inline constexpr int LongestReason = 50;
+bool GivesReason(const TSale &sale, const TDocLine &line);
+// For all lines of the same invoice.
+TVerdict ChangeReason(TSale &sale, int row, const QString &reason);
 
 // Of two prices that disagree, the one that holds.
 enum class TTypedPrice { First, Second };

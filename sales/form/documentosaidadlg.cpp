@@ -151,6 +151,8 @@ void TDocumentoSaidaDlg::ConnectPanels()
             ShowButtons();
         }
     });
+    connect(entry, &TSaleLineEntry::HintChanged, this, &TDocumentoSaidaDlg::ShowRemark);
+    connect(entry->QueryDocDump, &TSaleLineModel::LinesChanged, this, &TDocumentoSaidaDlg::ShowRemark);
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
@@ -237,14 +239,23 @@ void TDocumentoSaidaDlg::ShowButtons()
     btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.IsTemplate()
                           && !InvoiceDocTypeCode(m_sale.Type()).isEmpty());
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
-    const bool hints = m_sale.doc.notes.isEmpty() && access.lines;
-    Observacoes->setText(hints ? HintFor(m_sale) : m_sale.doc.notes.simplified());
-    Observacoes->setToolTip(PlainHint(m_sale.doc.notes));
+    ShowRemark();
     btnGuardar->setVisible(access.header);
     FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
     FlatButton9->setVisible(!FlatButton7->isHidden() && !PrintSettings().ticketPrinter.isEmpty());
     if (!access.header)
         FlatButton5->setText("Fecha&r");
+}
+
+// Under the lines: what has to be typed next, the user's own notes, or the keys.
+void TDocumentoSaidaDlg::ShowRemark()
+{
+    const bool typesLines = SaleAccess(m_sale).lines;
+    const QString urgent = typesLines ? entry->Hint() : QString();
+    const QString notes = m_sale.doc.notes.simplified();
+    Observacoes->setText(!urgent.isEmpty() ? urgent : notes.isEmpty() && typesLines ? HintFor(m_sale) : notes);
+    Observacoes->setStyleSheet(urgent.isEmpty() ? "" : "color: #b3261e; font-weight: 600;");
+    Observacoes->setToolTip(PlainHint(m_sale.doc.notes));
 }
 
 void TDocumentoSaidaDlg::ShowClientTab()

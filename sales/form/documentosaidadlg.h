@@ -72,6 +72,7 @@ private:
     void ConnectKeys();
     void ShowPanels();
     void ShowButtons();
+    void ShowRemark();
     void ShowClientTab();
     void btnImportarClick();
     void btnObservacoesClick();

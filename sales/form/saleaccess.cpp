@@ -101,6 +101,8 @@ static bool EndsComposition(const TDocLine &line)
 
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
 {
+    if (GivesReason(sale, line))
+        return column == Description;
     if (BelongsToComponents(line, column) || EndsComposition(line))
         return false;
     if (column >= SubTotal1 || (line.IsEcoTax() && column != VAT) || IsBoundToSource(sale, line, column))

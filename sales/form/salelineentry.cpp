@@ -6,12 +6,15 @@
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
+#include "masterdata/articles/articleprices.h"
 #include "platform/text/foreign.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/form/articlesearch.h"
 #include "sales/salechecks.h"
+
+#include <QApplication>
 
 using namespace SaleColumn;
 
@@ -218,10 +221,10 @@ void TSaleLineEntry::SearchArticle()
     DBGridDump->setFocus();
 }
 
-// One that the user gives: that of a recycling tax follows its article.
+// One that the user gives: that of a recycling tax follows its article. An article whose quantity is 0 waits for one.
 static bool HasQuantity(const TDocLine &line)
 {
-    return line.tie.isTitle || (line.Counts() && !line.IsEcoTax());
+    return line.tie.isTitle || ((line.Counts() || line.article != 0) && !line.IsEcoTax());
 }
 
 void TSaleLineEntry::GoToQuantity()
@@ -401,11 +404,37 @@ TInsertedLine TSaleLineEntry::Insert(const TArticleSearch &found, std::optional<
 void TSaleLineEntry::GoOnAfter(const TInsertedLine &inserted, bool scanned)
 {
     const TDocLine &line = QueryDocDump->Line(inserted.row);
-    const bool lacksPrice = line.price.first == 0 && IsCellEditable(m_sale, line, Price1);
-    if (!line.Counts() || (scanned && !lacksPrice))
+    const bool lacksPrice = line.Counts() && line.price.first == 0 && IsCellEditable(m_sale, line, Price1);
+    const int unpriced = lacksPrice ? line.article : 0;
+    if (!HasQuantity(line) || (scanned && !lacksPrice))
         DBGridDump->GoToNewLine();
     else
         DBGridDump->GoTo(inserted.row, lacksPrice ? Price1 : Quantity);
+    HintAtPrice(unpriced);
+}
+
+// Whoever types the quantity next, as with every other article, would make it the price.
+void TSaleLineEntry::HintAtPrice(int article)
+{
+    m_unpriced = article;
+    m_priceHint = "Sem preço";
+    if (article != 0 && !m_sale.IsSupplierOrder()) {
+        const QList<TArticlePrice> prices = LoadArticlePrices(article);
+        const auto own = std::ranges::find(prices, m_sale.priceList, &TArticlePrice::priceList);
+        if (own != prices.end() && own->price1 == 0)
+            m_priceHint += " no preçário \"" + own->name + '"';
+        // Some never have one, and nobody needs to be warned of those.
+        if (std::ranges::any_of(prices, [](const TArticlePrice &price) { return price.price1 != 0; }))
+            QApplication::beep();
+    }
+    m_priceHint += ": escreva primeiro o valor, e só depois a quantidade.";
+    Q_EMIT HintChanged();
+}
+
+QString TSaleLineEntry::Hint() const
+{
+    const auto isMeant = [this](const TDocLine &line) { return m_unpriced != 0 && line.article == m_unpriced; };
+    return std::ranges::any_of(m_sale.doc.lines.rows, isMeant) ? m_priceHint : QString();
 }
 
 void TSaleLineEntry::btLancCBClick()

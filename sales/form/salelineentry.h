@@ -30,6 +30,8 @@ public:
     void SearchArticle();
     // Of the current line; from the blank row, of the last article.
     void GoToQuantity();
+    // What is to be said of the article that was entered last: that its price has to be typed.
+    QString Hint() const;
     // With the line that is being typed.
     TSale SaleAsTyped() const;
 
@@ -48,6 +50,7 @@ Q_SIGNALS:
     void ImportWanted();
     // A line is being changed. The document is as it would be issued if that ended here.
     void Edited(const TClientDoc &doc);
+    void HintChanged();
 
 private:
     QList<std::pair<QRadioButton *, TReferenceKind>> ReferenceKinds() const;
@@ -67,6 +70,7 @@ private:
     void Scan(const QString &code);
     TInsertedLine Insert(const TArticleSearch &found, std::optional<long double> quantity = {});
     void GoOnAfter(const TInsertedLine &inserted, bool scanned);
+    void HintAtPrice(int article);
     void btLancCBClick();
 
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
@@ -78,4 +82,6 @@ private:
     TSaleAsk m_ask;
     QTimer *m_typing = Make<QTimer>("typing");
     QString m_soughtInVain;
+    QString m_priceHint;
+    int m_unpriced = 0;  // the article that it is about
 };

@@ -3,6 +3,7 @@
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "masterdata/articles/articleprices.h"
 #include "platform/text/mask.h"
 #include "sales/articlefit.h"
 #include "sales/articleline.h"
@@ -58,49 +59,6 @@ Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const
     return TLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 
-// A description alone is a remark. A price or a quantity makes it something that is sold.
-bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
-{
-    const int row = cell.row();
-    const bool begins = !HasLine(row) && row != EditedRow();
-    const TDocLine before = Line(row);
-    const bool wasText = !begins && before.IsText();
-    TDocLineModel::setData(cell, value, role);
-
-    TDocLine line = Line(row);
-    if (begins && cell.column() == Description)
-        line.quantity = 0;
-    else if (before.quantity == 0 && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
-        line.quantity = 1;
-    else if (!begins && cell.column() == VAT)
-        line = WithRate(m_sale, before, line.vat);
-    // Text keeps no rate. Left so, the line would pass for an exempt one.
-    if (wasText && !line.IsText() && line.vat == TLineVAT())
-        TellFailureOf(m_form, [&] { SetLineVAT(m_sale, line, DefaultLineVAT(line)); });
-    if (line != Line(row))
-        SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
-    return true;
-}
-
-TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice typed)
-{
-    TDocLine fitted = line;
-    if (HasLine(row)) {
-        if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {
-            // A lowered discount counts at once: the total is read out to the client before the line is left.
-            if (fitted.discounts != line.discounts && !fitted.IsText()) {
-                if (const TVerdict another = PutSaleLine(m_sale, row, fitted, m_ask, typed))
-                    return another;
-                fitted = m_sale.doc.lines.rows[size_t(row)];
-                Q_EMIT LinesChanged();
-            }
-            SetLine(row, fitted, typed);
-            return refusal;
-        }
-    }
-    return PutSaleLine(m_sale, row, line, m_ask, typed);
-}
-
 namespace {
 
 // Lets a line count as it stands. What it really lacks is asked for when it is submitted.
@@ -118,6 +76,77 @@ public:
 };
 
 }  // namespace
+
+// An article that was left with a quantity of 0 has lost its price and all that goes with it, and would leave for
+// nothing.
+static void SellAgain(const TSale &sale, TDocLine &line)
+{
+    TSale trial = sale;
+    trial.doc.lines.rows.clear();
+    TNobody nobody;
+    const TArticleRequest request{.key = {line.article, line.batch}, .applyPrice = false, .followUp = false};
+    if (InsertArticleLine(trial, request, nobody).row < 0)
+        return;
+    const TDocLine &entered = trial.doc.lines.rows.front();
+    line.unit = entered.unit;
+    line.discounts = entered.discounts;
+    line.withholding = entered.withholding;
+    if (const auto listed = sale.IsSupplierOrder() ? std::nullopt : LoadArticlePrice(line.article, sale.priceList))
+        SetListPrice(sale, line, sale.doc.lines.pricing.InBoth(listed->price1));
+}
+
+// A description alone is a remark. A price or a quantity makes it something that is sold.
+bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
+{
+    const int row = cell.row();
+    const bool begins = !HasLine(row) && row != EditedRow();
+    const TDocLine before = Line(row);
+    const bool wasText = !begins && before.IsText();
+    TDocLineModel::setData(cell, value, role);
+
+    TDocLine line = Line(row);
+    if (GivesReason(m_sale, before) && !line.description.startsWith(ReasonOpening))
+        line.description.prepend(ReasonOpening);
+    if (begins && cell.column() == Description)
+        line.quantity = 0;
+    else if (before.quantity == 0 && IsOneOf(cell.column(), {Price1, Price2}) && value.toDouble() != 0)
+        line.quantity = 1;
+    else if (!begins && cell.column() == VAT)
+        line = WithRate(m_sale, before, line.vat);
+    // Text keeps no rate. Left so, the line would pass for an exempt one.
+    if (wasText && !line.IsText() && line.vat == TLineVAT()) {
+        TellFailureOf(m_form, [&] {
+            SetLineVAT(m_sale, line, DefaultLineVAT(line));
+            if (cell.column() == Quantity && line.article != 0 && line.price == TMoney())
+                SellAgain(m_sale, line);
+        });
+    }
+    if (line != Line(row))
+        SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
+    return true;
+}
+
+TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice typed)
+{
+    if (HasLine(row) && GivesReason(m_sale, m_sale.doc.lines.rows[size_t(row)]))
+        return ChangeReason(m_sale, row,
+                            line.description.mid(QString(ReasonOpening).size()).trimmed().left(LongestReason));
+    TDocLine fitted = line;
+    if (HasLine(row)) {
+        if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {
+            // A lowered discount counts at once: the total is read out to the client before the line is left.
+            if (fitted.discounts != line.discounts && !fitted.IsText()) {
+                if (const TVerdict another = PutSaleLine(m_sale, row, fitted, m_ask, typed))
+                    return another;
+                fitted = m_sale.doc.lines.rows[size_t(row)];
+                Q_EMIT LinesChanged();
+            }
+            SetLine(row, fitted, typed);
+            return refusal;
+        }
+    }
+    return PutSaleLine(m_sale, row, line, m_ask, typed);
+}
 
 TSale TSaleLineModel::SaleAsEdited(const QModelIndex &cell, const std::optional<QVariant> &typed) const
 {

@@ -4,6 +4,7 @@
 #include "sales/import/importedlines.h"
 #include "sales/import/sourcekinds.h"
 #include "sales/noteregime.h"
+#include "sales/salelines.h"
 
 #include <set>
 
@@ -84,7 +85,6 @@ static std::optional<QList<int>> AskLines(const TSale &sale, const TSourceDoc &s
 
 static TVerdict AskReason(TSale &sale, const TSourceDoc &source, TImportAsk &ask)
 {
-    constexpr int LongestReason = 50;
     const QString prompt = "Motivo da emissão referente a:\r" + NameOf(source) + ':';
     sale.emissionReason = ask.InputReason(prompt, sale.emissionReason, LongestReason).value_or("").trimmed();
     if (sale.emissionReason.isEmpty())
@@ -120,7 +120,7 @@ static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TIm
     if (const TVerdict refusal = Importa_Linhas(sale, source, *chosen, ask))
         return refusal;
     if (sale.Type() == ClientType::CreditNote)
-        Insere_Linha_Referencia(sale, "Motivo: " + sale.emissionReason, source.Associated());
+        Insere_Linha_Referencia(sale, ReasonOpening + sale.emissionReason, source.Associated());
     return {};
 }
 

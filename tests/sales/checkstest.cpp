@@ -221,6 +221,39 @@ TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
     EXPECT_EQ(Confirmed(Draft(SupplierOrder, supplier, {{drill}})), "ok");
 }
 
+TEST_F(SaleChecks, AQuantityThatBecameThePriceIsNamed)
+{
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    const int usual = Draft(Invoice, bakery, {}).priceList;
+    const int drill = AddArticle("BROCA", "Broca de 8", 0);
+    const struct
+    {
+        const char *name;
+        int list;
+        int article;
+        double price;
+        const char *warning;
+    } cases[] = {
+        {"three hammers", resale, hammer, 3, "tem o preço 3,00, e no preçário \"Preço de venda\" custa 10,00."},
+        {"25 loaves", resale, bread, 25, "tem o preço 25,00, e no preçário \"Preço de venda\" custa 2,00."},
+        {"a reseller's price", resale, hammer, 6.5, ""},
+        {"a price that was changed on purpose", usual, hammer, 3, ""},
+        {"nothing to compare with", resale, drill, 3, ""},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale = Draft(Invoice, bakery, {{c.article, 1, c.price}});
+        sale.priceList = c.list;
+        if (*c.warning)
+            ask.Expect(c.warning, TScriptedAsk::No);
+        EXPECT_EQ(Confirmed(sale), *c.warning ? "" : "ok");
+    }
+    TSale agreed = Draft(Invoice, bakery, {});
+    TakeLines(agreed, Issue(Quote, bakery, {{hammer, 1, 3}}), {1});
+    agreed.priceList = resale;
+    EXPECT_EQ(Confirmed(agreed), "ok");
+}
+
 TEST_F(SaleChecks, AUnitLeavesOnce)
 {
     Set(hammer, {{"NUMS_SERIE", true}});

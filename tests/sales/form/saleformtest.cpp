@@ -329,6 +329,7 @@ TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
     GoTo(1, Quantity);
     Type("0\n");
     EXPECT_EQ(form->entry->QueryDocDump->index(1, SubTotal1).data().toString(), "");
+    answers.Expect("não tem quantidade", "Sim");
     EXPECT_DOUBLE_EQ(double(Stored(Save()).totals.total.first), 2.12);
 }
 
@@ -618,6 +619,36 @@ TEST_F(SaleForm, TheQuantityKeyAfterAKitIsThatOfTheKit)
     EXPECT_EQ(Lines(), "1 VINHO");
 }
 
+TEST_F(SaleForm, TheQuantityTypedAfterAKitIsThatOfTheKit)
+{
+    AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
+    New();
+    Type("KIT\n2\nVINHO\n3\n");
+    EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 3 VINHO");
+}
+
+TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
+{
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 5}});
+    New(ClientType::Invoice, bakery);
+    Type("VINHO\n2\n");
+    Press(Qt::Key_Down);
+    Type("MARTELO\n0\n");
+    Press(Qt::Key_F6);
+    EXPECT_EQ(Cursor(), std::pair(1, int(Quantity))) << "not the article before it";
+    Press(Qt::Key_Up);
+    answers.Expect("• A linha \"Martelo de orelhas\" não tem quantidade.", "Não");
+    form->btnGuardar->click();
+    GoTo(1, Quantity);
+    Type("3\n");
+    EXPECT_EQ(Lines(), "2 VINHO, 3 MARTELO");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.at(1).price.first, 10);
+    EXPECT_EQ(doc.lines.rows.at(1).unit, "un");
+    EXPECT_EQ(doc.lines.rows.at(1).vat.rate, 23);
+    EXPECT_EQ(doc.lines.rows.at(1).discounts[0], 5);
+}
+
 TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
 {
     AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});
@@ -689,6 +720,31 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
     chooseGarage();
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+}
+
+TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
+{
+    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_PRECARIO", resale}});
+    New(ClientType::Invoice, garage);
+    const auto hint = [this] { return form->Observacoes->text().toStdString(); };
+    const std::string asked = "Sem preço no preçário \"Revenda\": escreva primeiro o valor, e só depois a quantidade.";
+    Type("MARTELO\n");
+    EXPECT_EQ(Cursor(), std::pair(0, int(Price1)));
+    EXPECT_EQ(hint(), asked);
+    // Out of habit.
+    Type("2\n");
+    EXPECT_EQ(hint(), asked) << "it is still to be read";
+    SavePicture(form.get(), "sale-no-price");
+    answers.Expect("• A linha \"Martelo de orelhas\" tem o preço 2,00", "Não");
+    form->btnGuardar->click();
+    ASSERT_TRUE(form->isVisible());
+
+    GoTo(0, Price1);
+    Type("9\n2\n");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.at(0).price.first, 9);
+    EXPECT_EQ(doc.lines.rows.at(0).quantity, 2);
 }
 
 TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
@@ -1160,6 +1216,25 @@ TEST_F(SaleForm, ALineOfAnExemptDocumentThatIsTaxedAfterAllChargesItsVAT)
     EXPECT_DOUBLE_EQ(ShownTotal(), both);
     form->entry->chkDocIsento->click();
     EXPECT_DOUBLE_EQ(ShownTotal(), 15);
+}
+
+TEST_F(SaleForm, AMistypedReasonOfACreditNoteIsCorrectedOnItsLine)
+{
+    const int invoice = Issue(ClientType::Invoice, bakery, {{hammer, 4}, {bread, 6}});
+    TSale note = Draft(ClientType::CreditNote, bakery, {});
+    note.emissionReason = "Trca";
+    TakeLines(note, invoice);
+    const int row = int(note.doc.lines.rows.size());
+    Insere_Linha_Referencia(note, "Motivo: Trca", invoice);
+    Show(note);
+    GoTo(row, Description);
+    answers.Expect("O motivo é obrigatório.");
+    Type(" \n");
+    Type("Troca\n");
+    const TClientDoc doc = Stored(Save());
+    EXPECT_EQ(doc.lines.rows.back().description, "Motivo: Troca");
+    for (const TDocLine &line : doc.lines.rows)
+        EXPECT_EQ(line.reason, line.IsText() ? "" : "Troca");
 }
 
 TEST_F(SaleForm, TheCursorStaysWhereAValueWasRefused)
