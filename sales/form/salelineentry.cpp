@@ -284,6 +284,10 @@ bool TSaleLineEntry::GoOnBelow(int row)
     const TDocLine line = QueryDocDump->Line(row);
     if (line.Counts() && !line.IsEcoTax())
         return false;
+    // A remark of the user's own ends like an article. Above imported lines it is the name of their document.
+    const bool isRemark = line.kind == TLineKind::Own && line.IsText() && !line.tie.isTitle;
+    if (isRemark && QueryDocDump->Line(row + 1).source.line == 0)
+        return false;
     const int rows = QueryDocDump->rowCount();
     if (!DBGridDump->Submit())
         return true;

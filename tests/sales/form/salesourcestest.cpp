@@ -233,6 +233,18 @@ TEST_F(SaleSources, ABillIsParkedWhileTheNextCustomerIsServed)
     EXPECT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP"));
 }
 
+TEST_F(SaleSources, EnterOnARemarkBetweenArticlesBeginsANewLine)
+{
+    TSale sale = Draft(Invoice, bakery, {{bread, 1}, {wine, 1}, {hammer, 1}});
+    TDocLine remark = NewSaleLine(sale);
+    remark.description = "Para levantar amanhã";
+    ASSERT_EQ(Outcome(PutSaleLine(sale, 1, remark, ask)), "ok");
+    Show(sale);
+    EXPECT_TRUE(form->entry->DBGridDump->GoTo(1, SaleColumn::Withholding));
+    TypeInto(form.get(), "\n");
+    EXPECT_EQ(form->entry->DBGridDump->currentIndex().row(), 3);
+}
+
 TEST_F(SaleSources, EnterGoesOnBelowALineThatHasNoFurtherCell)
 {
     AddEcoTax(hammer, "ER", "REEE", 0.5);

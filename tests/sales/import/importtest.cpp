@@ -3,6 +3,7 @@
 #include "sales/import/orderproposal.h"
 #include "sales/import/saleduplicate.h"
 #include "sales/import/sourcekinds.h"
+#include "sales/pendingbills.h"
 #include "tests/sales/import/sources.h"
 
 #include <gmock/gmock.h>
@@ -413,6 +414,8 @@ TEST_F(SaleImport, TheCopyOfAnExemptDocumentIsExemptUntilItsLinesAreTaxed)
         EXPECT_TRUE(DeclareExempt(copy, ask));
         LiftExemption(copy);
         EXPECT_EQ(Lines(copy).join('\n'), exempt) << "the box was ticked by a slip";
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(Outcome(SwapPendingBill(copy, ReadBillSlots(Invoice)[0], ask)), "ok");
         for (int row = 0; row < 3; ++row) {
             TDocLine line = copy.doc.lines.rows[size_t(row)];
             ask.Expect("IVA", QString::number(Normal));
