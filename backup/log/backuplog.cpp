@@ -369,27 +369,25 @@ int TBackupLog::LastOfThisPlace()
         .toInt();
 }
 
-// Numbered documents never disappear, so a later record of the same data knows the first ones as they are. Another
-// business's have other clients and totals under these keys.
-static bool KnowsDocsOf(TDatabase &log, int record, TDatabase &business)
+// Whether the business's last document is one that the record knows as it is. Data that have gone on apart from the
+// log's, as those on which a copy was tried out, and another business's have different ones under the same keys.
+static bool EndsWithin(TDatabase &log, int record, TDatabase &business)
 {
-    int same = 0, other = 0;
+    const QVariant newest = business.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first();
+    std::optional<bool> isSame;
     log.Rows(
-        "SELECT FIRST 20 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
-        " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0 ORDER BY HSTD_DOC_ID",
-        {{"ID", record}}, [&](const auto &, const QVariantList &known) {
+        "SELECT FIRST 100 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
+        " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0 AND HSTD_DOC_ID <= :NEWEST ORDER BY HSTD_DOC_ID DESC",
+        {{"ID", record}, {"NEWEST", newest.toInt()}}, [&](const auto &, const QVariantList &known) {
             const auto doc =
                 business.Row("SELECT NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
                              {{"DOC", known[0]}});
-            if (doc) {
-                const bool equal = doc->at(0).toDouble() == known[1].toDouble()
-                                   && doc->at(1).toString() == known[2].toString()
-                                   && doc->at(2).toDouble() == known[3].toDouble();
-                ++(equal ? same : other);
-            }
-            return true;
+            if (doc)
+                isSame = doc->at(0).toDouble() == known[1].toDouble() && doc->at(1).toString() == known[2].toString()
+                         && doc->at(2).toDouble() == known[3].toDouble();
+            return !doc;
         });
-    return same > other;
+    return isSame.value_or(false);
 }
 
 // 0 where the log has dropped that record, or is another one, which counts from the beginning again.
@@ -407,7 +405,7 @@ bool TBackupLog::IsOutdated(TDatabase &business)
     const auto mark = business.Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS" + MarkRow, MarkKey);
     const int known =
         mark ? std::max(RecordNamed(m_log, mark->at(0), mark->at(1)), RecordNamed(m_log, mark->at(2), mark->at(3))) : 0;
-    return known > 0 ? last > known : KnowsDocsOf(m_log, last, business);
+    return last > known && EndsWithin(m_log, last, business);
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
@@ -590,8 +588,10 @@ std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &ke
         {{"ID", record}}, [&](const auto &, const QVariantList &row) {
             if (!wanted.contains(row[0].toInt()))
                 return true;
+            // A company may have had another name then, and nearly always there is but one.
             const auto names = data.Row(
-                "SELECT (SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
+                "SELECT COALESCE((SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
+                " (SELECT MIN(ID_EMPRESA) FROM EMPRESA)),"
                 " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)"
                 " FROM RDB$DATABASE",
                 {{"EMPRESA", row[1]}, {"TIPO", row[2]}});

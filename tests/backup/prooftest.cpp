@@ -682,6 +682,7 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
     ASSERT_TRUE(QFile::remove(TBackupLog::Place().database));
     TDatabase::Main().Connect(login);
     IssueUpTo(49);
+    ExecSQL("UPDATE EMPRESA SET NOME = 'Drogaria Avenida, SA'");
     record();
     EnterVanishedDocs();
     EXPECT_FALSE(HasSuspendedSeries());
@@ -691,6 +692,31 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
     TDatabase::Main().Connect(login);
     EnterVanishedDocs();
     EXPECT_TRUE(HasSuspendedSeries());
+    EXPECT_FALSE(RowExists("SELECT 1 FROM APP_PROPS WHERE PROPNAME LIKE 'NumeroPerdido/%/0/%'"))
+        << "the company is known by its former name too";
+}
+
+// A copy was tried out where the business then moved to.
+TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
+{
+    const auto record = [] {
+        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
+    };
+    record();
+    TDatabase::Main().Disconnect();
+    const QByteArray own = Content(DataFile());
+    TDatabase::Main().Connect(login);
+    Issue(ClientType::Invoice, garage, {{hammer, 7}});
+    Issue(ClientType::Invoice, garage, {{hammer, 7}});
+    record();
+
+    TDatabase::Main().Disconnect();
+    Write(DataFile(), own);
+    TDatabase::Main().Connect(login);
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    EnterVanishedDocs();
+    EXPECT_FALSE(HasSuspendedSeries());
+    EXPECT_FALSE(ReadLossRecord().IsPending());
 }
 
 // Their page has gone back to what it held many documents ago. No check of the engine's tells.
