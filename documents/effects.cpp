@@ -36,21 +36,32 @@ void MoveArticles(const TDocLines &lines, TStockWay way)
     }
 }
 
+// An inactive batch holds nothing: its goods lie undistributed, and go from there. Where less lies there, it owes them,
+// and is active again.
+static void MoveBatch(int article, int batch, long double quantity)
+{
+    ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
+                + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0"
+                + " OR (SELECT ROUND(A.STOCK_EXISTENTE - COALESCE(SUM(L.LOTE_QTD), 0), 6) FROM ARTIGOS A"
+                + " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
+                + " WHERE A.ID_ARTIGO = :ARTIGO GROUP BY A.STOCK_EXISTENTE) < 0)",
+            {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
+}
+
 void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &corrected)
 {
     auto quantities = MovedQuantities(lines);
     for (const auto &[goods, quantity] : MovedQuantities(corrected))
         quantities[goods] -= quantity;
-    for (const auto &[goods, moved] : quantities) {
-        const auto &[article, batch] = goods;
-        const long double quantity = VarRound(moved, LineDecimals);
-        if (article <= 0 || batch == 0 || quantity == 0)
-            continue;
-        // What an inactive batch held lies undistributed, and is taken from there.
-        ExecSQL(
-            "UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0)",
-            {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", way == TStockWay::In ? quantity : -quantity}});
+    // What comes in goes first: it may be what another batch gives.
+    for (const TStockWay turn : {TStockWay::In, TStockWay::Out}) {
+        for (const auto &[goods, moved] : quantities) {
+            const long double quantity = VarRound(way == TStockWay::In ? moved : -moved, LineDecimals);
+            const bool isTurn = turn == TStockWay::In ? quantity > 0 : quantity < 0;
+            if (isTurn && goods.first > 0 && goods.second != 0)
+                MoveBatch(goods.first, goods.second, quantity);
+        }
     }
 }
 

@@ -4,7 +4,7 @@
 #include "platform/forms/scanguard.h"
 #include "platform/forms/scannerkeys.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 
@@ -35,7 +35,9 @@ public:
         // However slow the scanner: nobody looks for an entry like that.
         const bool isCode = m_typed.size() > 2 && std::ranges::any_of(m_typed, [](QChar c) { return c.isDigit(); });
         if (IsEnter(key) && (isCode || !m_scanner.Code().isEmpty())) {
-            menu->close();
+            // With those that it belongs to.
+            for (QWidget *open = menu; open && open->close();)
+                open = QApplication::activePopupWidget();
             HandDown(menu, m_typed, m_typed == m_scanner.Code());
             m_typed.clear();
             return true;
@@ -68,7 +70,7 @@ private:
     {
         for (qsizetype steps = menu->actions().size(); steps > 0 && menu->activeAction() != entry; --steps) {
             QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-            QCoreApplication::sendEvent(menu, &down);
+            QApplication::sendEvent(menu, &down);
         }
     }
 

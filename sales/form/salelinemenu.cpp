@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "masterdata/tables/referencetables.h"
+#include "platform/forms/menuletters.h"
 #include "platform/text/mask.h"
 #include "sales/form/salelineentry.h"
 
@@ -17,6 +18,7 @@ TSaleLineMenu::TSaleLineMenu(TSale &sale, TSaleLineEntry &entry, TForm *form) : 
         PopupMenu1Popup();
         PopupMenu1->popup(grid->viewport()->mapToGlobal(position));
     });
+    GoByLetters(Duplicar1);
 }
 
 QAction *TSaleLineMenu::AddItem(const QString &caption, const std::function<void()> &work)

@@ -99,6 +99,25 @@ TEST_F(Batches, ACorrectionLeavesGoodsWhereTheyWereMovedMeanwhile)
     EXPECT_EQ(correct(7), std::tuple(0, 9, 98, 107)) << "nothing is taken from an inactive batch";
 }
 
+TEST_F(Batches, AnInactiveOneOwesWhatACorrectionTakesAndNowhereLiesUndistributed)
+{
+    SetArticle(wine, {{"STOCK_EXISTENTE", 0}});
+    const int invoice = Buy(SupplierType::Invoice, {{.article = wine, .quantity = 9, .batch = first}});
+    ASSERT_EQ(Outcome(Move(wine, first, second, 9)), "ok");
+    ASSERT_EQ(Outcome(DeactivateBatch(wine, first)), "ok");
+    const auto correct = [&](int batch, long double quantity) {
+        TPurchase purchase = OpenPurchase(invoice, true).value();
+        purchase.doc.lines.rows[0].batch = batch;
+        SetQuantity(purchase, 0, quantity);
+        Buy(purchase);
+        return std::tuple(Held(first), Held(second), double(UndistributedQuantity(wine)), Stock(wine));
+    };
+    EXPECT_EQ(correct(first, 7), std::tuple(-2, 9, 0, 7));
+    EXPECT_EQ(correct(first, 9), std::tuple(0, 9, 0, 9));
+    EXPECT_EQ(correct(second, 9), std::tuple(-9, 18, 0, 9));
+    EXPECT_EQ(correct(first, 9), std::tuple(0, 9, 0, 9));
+}
+
 TEST_F(Batches, GoodsOfAnInactiveOneGoBackFromWhereTheyLie)
 {
     const int guide = Buy(SupplierType::ConsignmentGuide, {{.article = wine, .quantity = 14, .batch = first}});
