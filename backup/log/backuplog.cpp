@@ -369,25 +369,20 @@ int TBackupLog::LastOfThisPlace()
         .toInt();
 }
 
-// Whether the business's last document is one that the record knows as it is. Data that have gone on apart from the
-// log's, as those on which a copy was tried out, and another business's have different ones under the same keys.
+// Whether the record knows the business's last certified document, as it is. Data that have gone on apart from the
+// log's, as those on which a copy was tried out, and another business's have one that it does not know.
 static bool EndsWithin(TDatabase &log, int record, TDatabase &business)
 {
-    const QVariant newest = business.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first();
-    std::optional<bool> isSame;
-    log.Rows(
-        "SELECT FIRST 100 HSTD_DOC_ID, HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
-        " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0 AND HSTD_DOC_ID <= :NEWEST ORDER BY HSTD_DOC_ID DESC",
-        {{"ID", record}, {"NEWEST", newest.toInt()}}, [&](const auto &, const QVariantList &known) {
-            const auto doc =
-                business.Row("SELECT NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
-                             {{"DOC", known[0]}});
-            if (doc)
-                isSame = doc->at(0).toDouble() == known[1].toDouble() && doc->at(1).toString() == known[2].toString()
-                         && doc->at(2).toDouble() == known[3].toDouble();
-            return !doc;
-        });
-    return isSame.value_or(false);
+    const auto last = business.Row(
+        "SELECT FIRST 1 CODIGO_DOCUMENTO, NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_TIPO + 0 IN "
+        + CertifiedTypes() + " ORDER BY CODIGO_DOCUMENTO DESC");
+    const auto known = last ? log.Row(
+                           "SELECT HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
+                           " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_ID = :DOC",
+                           {{"ID", record}, {"DOC", last->at(0)}})
+                            : std::nullopt;
+    return known && last->at(1).toDouble() == known->at(0).toDouble()
+           && last->at(2).toString() == known->at(1).toString() && last->at(3).toDouble() == known->at(2).toDouble();
 }
 
 // 0 where the log has dropped that record, or is another one, which counts from the beginning again.

@@ -706,7 +706,7 @@ TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
     TDatabase::Main().Disconnect();
     const QByteArray own = Content(DataFile());
     TDatabase::Main().Connect(login);
-    Issue(ClientType::Invoice, garage, {{hammer, 7}});
+    Issue(ClientType::ProForma, garage, {{hammer, 7}});
     Issue(ClientType::Invoice, garage, {{hammer, 7}});
     record();
 
