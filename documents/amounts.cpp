@@ -107,3 +107,9 @@ QString PurchaseBringsIn()
     using namespace SupplierType;
     return "D.CODIGO_TIPO NOT IN " + SQLList({CreditNote, ReturnNote, InternalOut});
 }
+
+QString UndistributedStock(const QString &held)
+{
+    return "ROUND(A.STOCK_EXISTENTE - COALESCE((SELECT SUM(" + held
+           + ") FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0), 6)";
+}

@@ -31,3 +31,6 @@ QString RoundedPurchaseBase(const QString &net, const QString &vat, QChar curren
 // Conditions on a D that moves stock: its goods come in.
 QString SaleBringsIn();
 QString PurchaseBringsIn();
+
+// Of an article A, whatever its documents: the stock that its active batches L do not hold.
+QString UndistributedStock(const QString &held = "L.LOTE_QTD");

@@ -1,5 +1,6 @@
 #include "documents/effects.h"
 
+#include "documents/amounts.h"
 #include "documents/imports.h"
 #include "documents/totals.h"
 #include "frame/start/session.h"
@@ -42,10 +43,8 @@ static void MoveBatch(int article, int batch, long double quantity)
 {
     ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
                 + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
-                + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0"
-                + " OR (SELECT ROUND(A.STOCK_EXISTENTE - COALESCE(SUM(L.LOTE_QTD), 0), 6) FROM ARTIGOS A"
-                + " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
-                + " WHERE A.ID_ARTIGO = :ARTIGO GROUP BY A.STOCK_EXISTENTE) < 0)",
+                + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0 OR (SELECT " + UndistributedStock()
+                + " FROM ARTIGOS A WHERE A.ID_ARTIGO = :ARTIGO) < 0)",
             {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
 }
 

@@ -1,12 +1,12 @@
 #include "mainwindow/alerts.h"
 
 #include "atcomm/authority/unsentguides.h"
+#include "documents/amounts.h"
 #include "documents/pendingdocs.h"
 #include "frame/company/alertsettings.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/rows.h"
-#include "masterdata/articles/batches.h"
 #include "reports/listing/doccolumns.h"
 
 #include <QDate>

@@ -1,5 +1,6 @@
 #include "masterdata/articles/batches.h"
 
+#include "documents/amounts.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
@@ -86,19 +87,6 @@ double QuantityInBatches(int articleId)
         .toDouble();
 }
 
-// Less what the active batches L hold.
-static QString StockLess(const QString &held)
-{
-    return "ROUND(A.STOCK_EXISTENTE - COALESCE((SELECT SUM(" + held
-           + ") FROM LOTES_DUMP L WHERE L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'), 0), "
-           + QString::number(QuantityDecimals) + ")";
-}
-
-QString UndistributedStock()
-{
-    return StockLess("L.LOTE_QTD");
-}
-
 static long double QuantityOf(int articleId, const QString &quantity)
 {
     return VarRound(
@@ -115,5 +103,6 @@ long double DistributableQuantity(int articleId, int batchId)
 {
     const QString held = "IIF(L.ID_LOTES_DUMP = " + QString::number(batchId) + ", L.LOTE_QTD, MAXVALUE(L.LOTE_QTD, 0))";
     const long double lacking = -VarRound(QuantityOfBatch(batchId), QuantityDecimals);
-    return std::min(UndistributedQuantity(articleId), std::max(lacking, QuantityOf(articleId, StockLess(held))));
+    return std::min(UndistributedQuantity(articleId),
+                    std::max(lacking, QuantityOf(articleId, UndistributedStock(held))));
 }

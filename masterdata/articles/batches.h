@@ -27,8 +27,6 @@ bool HasBatchesInUse(int articleId);
 double QuantityOfBatch(int batchId);
 // The stock that lies in none of the article's active batches: all of it, when there are none.
 long double UndistributedQuantity(int articleId);
-// The same of an article A, as SQL.
-QString UndistributedStock();
 // What may still go into the batch. One that has given more than it held makes the undistributed quantity seem larger
 // than what is there; it may take that much more, whatever others lack. Without a batch, what is there.
 long double DistributableQuantity(int articleId, int batchId = 0);

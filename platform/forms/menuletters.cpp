@@ -25,9 +25,8 @@ public:
         const auto *key = static_cast<QKeyEvent *>(event);
         // But for the arrow keys below.
         if (key->timestamp() != 0) {
-            constexpr quint64 LongestPause = 500;  // in milliseconds, as over a message
             m_scanner.Take(key);
-            if (key->timestamp() - std::exchange(m_keyAt, key->timestamp()) > LongestPause)
+            if (key->timestamp() - std::exchange(m_keyAt, key->timestamp()) > quint64(TScannerKeys::LongestRest))
                 m_typed.clear();
         }
         if (event->type() == QEvent::KeyRelease)

@@ -1,5 +1,6 @@
 #include "purchases/batches/distlotesdlg.h"
 
+#include "documents/amounts.h"
 #include "frame/data/batchname.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"

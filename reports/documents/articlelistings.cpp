@@ -1,9 +1,9 @@
 #include "reports/documents/articlelistings.h"
 
+#include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/values/rounding.h"
-#include "masterdata/articles/batches.h"
 #include "platform/text/mask.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"

@@ -1,5 +1,6 @@
 #include "reports/stock/stocklistings.h"
 
+#include "documents/amounts.h"
 #include "documents/pendingdocs.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"

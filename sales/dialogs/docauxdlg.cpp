@@ -3,13 +3,13 @@
 #include "frame/forms/glyphs.h"
 #include "frame/values/rounding.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/scannerkeys.h"
 
 #include <QRegularExpression>
 
 static constexpr int ReferenceColumn = 0;
 static constexpr int QuantityColumn = 1;
 static constexpr int LongestReference = 30;
-static constexpr quint64 LongestPause = 150;  // of a scanner between two keys, in milliseconds
 
 // Some scanners are as slow as fingers. A code that no article has is better named as such than sold as a quantity.
 static bool IsNoQuantity(const QString &text)
@@ -118,7 +118,7 @@ void TDocAuxDlg::SetTyped(const QString &text)
 
 void TDocAuxDlg::Type(QChar key, quint64 time)
 {
-    if (time > std::exchange(m_typedAt, time) + LongestPause)
+    if (time > std::exchange(m_typedAt, time) + quint64(TScannerKeys::LongestHitch))
         m_beforePause = m_keys;
     // No quantity begins with a letter: whoever types one has gone on to the next reference.
     if (m_column == QuantityColumn && key.isLetter() && TypedCell().data().toString().isEmpty())
@@ -149,7 +149,8 @@ void TDocAuxDlg::CloseCell(quint64 time)
 {
     const quint64 before = std::exchange(m_closedAt, time);
     MoveCodeOn();
-    if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > before + LongestPause))
+    if (!TypedCell().data().toString().isEmpty()
+        || (m_column == QuantityColumn && time > before + quint64(TScannerKeys::LongestHitch)))
         GoToNextCell();
 }
 

@@ -37,6 +37,23 @@ protected:
         while (Docs() < count)
             Issue(ClientType::Invoice, Docs() % 3 ? bakery : garage, {{hammer}});
     }
+    QByteArray DataNow()
+    {
+        TDatabase::Main().Disconnect();
+        const QByteArray content = Content(DataFile());
+        TDatabase::Main().Connect(login);
+        return content;
+    }
+    void PutBack(const QByteArray &content)
+    {
+        TDatabase::Main().Disconnect();
+        Write(DataFile(), content);
+        TDatabase::Main().Connect(login);
+    }
+    static void Record()
+    {
+        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
+    }
     void InPages(const std::function<void(TDatabasePages &pages)> &work, const QString &name = "DOC_CAB_CLI")
     {
         const int table = TableId(name);
@@ -604,16 +621,12 @@ TEST_P(ProofTest, OfDocumentsWithoutLinesOnlyThoseAreNamedThatStayWithoutThem)
 TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
 {
     Backup(Order());
-    TDatabase::Main().Disconnect();
-    const QByteArray older = Content(DataFile());
-    TDatabase::Main().Connect(login);
+    const QByteArray older = DataNow();
     IssueUpTo(49);
     TBackupOrder order = Order();
     order.moment = order.moment.addDays(1);
     const QString last = Backup(order);
-    TDatabase::Main().Disconnect();
-    Write(DataFile(), older);
-    TDatabase::Main().Connect(login);
+    PutBack(older);
 
     ask.Expect("Faltam 2 documentos de clientes que já constavam dos dados");
     EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
@@ -636,33 +649,23 @@ TEST_P(LocalProofTest, AnOlderFileOfTheDatabaseGivesNoNumberTwice)
 // first backup names none.
 TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
 {
-    const auto record = [] {
-        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
-    };
-    TDatabase::Main().Disconnect();
-    QByteArray older = Content(DataFile());
-    const auto put = [&](const QByteArray &content) {
-        TDatabase::Main().Disconnect();
-        Write(DataFile(), content);
-        TDatabase::Main().Connect(login);
-    };
+    QByteArray older = DataNow();
     for (const bool named : {false, true}) {
         SCOPED_TRACE(named);
-        put(older);
+        PutBack(older);
         if (named) {
-            record();
-            TDatabase::Main().Disconnect();
-            older = Content(DataFile());
+            Record();
+            older = DataNow();
         }
         for (const bool ofAnother : {true, false}) {
             SCOPED_TRACE(ofAnother);
-            put(older);
+            PutBack(older);
             if (ofAnother)
                 ExecSQL("UPDATE DOC_CAB_CLI SET CLIENTE_NOME = 'Tasca do Rio', VALOR_TOTAL1 = VALOR_TOTAL1 + 1");
             IssueUpTo(49);
             for (int i = 0; i < 7; ++i)
-                record();
-            put(older);
+                Record();
+            PutBack(older);
             EnterVanishedDocs();
             EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
             EXPECT_EQ(ReadLossRecord().IsPending(), !ofAnother);
@@ -672,24 +675,17 @@ TEST_P(LocalProofTest, OnlyItsOwnLogCallsAFileOld)
 
 TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
 {
-    const auto record = [] {
-        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
-    };
     for (int i = 0; i < 3; ++i)
-        record();
-    TDatabase::Main().Disconnect();
-    const QByteArray older = Content(DataFile());
+        Record();
+    const QByteArray older = DataNow();
     ASSERT_TRUE(QFile::remove(TBackupLog::Place().database));
-    TDatabase::Main().Connect(login);
     IssueUpTo(49);
     ExecSQL("UPDATE EMPRESA SET NOME = 'Drogaria Avenida, SA'");
-    record();
+    Record();
     EnterVanishedDocs();
     EXPECT_FALSE(HasSuspendedSeries());
 
-    TDatabase::Main().Disconnect();
-    Write(DataFile(), older);
-    TDatabase::Main().Connect(login);
+    PutBack(older);
     EnterVanishedDocs();
     EXPECT_TRUE(HasSuspendedSeries());
     EXPECT_FALSE(RowExists("SELECT 1 FROM APP_PROPS WHERE PROPNAME LIKE 'NumeroPerdido/%/0/%'"))
@@ -699,20 +695,13 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
 // A copy was tried out where the business then moved to.
 TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
 {
-    const auto record = [] {
-        WriteBackupHistory([](TBackupLog &log) { log.AddRecord(TBackupLog::BackupMade, "x.fbk", {}); });
-    };
-    record();
-    TDatabase::Main().Disconnect();
-    const QByteArray own = Content(DataFile());
-    TDatabase::Main().Connect(login);
+    Record();
+    const QByteArray own = DataNow();
     Issue(ClientType::ProForma, garage, {{hammer, 7}});
     Issue(ClientType::Invoice, garage, {{hammer, 7}});
-    record();
+    Record();
 
-    TDatabase::Main().Disconnect();
-    Write(DataFile(), own);
-    TDatabase::Main().Connect(login);
+    PutBack(own);
     Issue(ClientType::Invoice, bakery, {{hammer}});
     EnterVanishedDocs();
     EXPECT_FALSE(HasSuspendedSeries());

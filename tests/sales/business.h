@@ -119,6 +119,10 @@ protected:
         UpdateRow("ARTIGOS", {{"ID_ARTIGO", id}}, changes);
         return id;
     }
+    static int AddPriceList(const QString &name)
+    {
+        return InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", name}}, "ID_PRECO");
+    }
     static int AddComposite(const QString &name, TComposite kind, const std::vector<std::pair<int, double>> &components)
     {
         const int id = AddArticle(name.toUpper(), name, 7, Normal, {{"TIPO_COMPOSTO", kind}});

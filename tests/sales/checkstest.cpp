@@ -223,7 +223,7 @@ TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
 
 TEST_F(SaleChecks, AQuantityThatBecameThePriceIsNamed)
 {
-    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    const int resale = AddPriceList("Revenda");
     const int usual = Draft(Invoice, bakery, {}).priceList;
     const int drill = AddArticle("BROCA", "Broca de 8", 0);
     const struct

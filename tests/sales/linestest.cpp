@@ -316,7 +316,7 @@ TEST_F(SaleLineTest, CompositionsAndChoiceGroups)
 
 TEST_F(SaleLineTest, WhereThePriceComesFrom)
 {
-    const int list = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Saldos"}}, "ID_PRECO");
+    const int list = AddPriceList("Saldos");
     const struct
     {
         TParams article;

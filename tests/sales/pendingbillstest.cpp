@@ -14,10 +14,6 @@ protected:
     {
         EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(sale.Type())[size_t(slot)], ask)), "ok");
     }
-    static int AddPriceList(const QString &name)
-    {
-        return InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", name}}, "ID_PRECO");
-    }
     static void LogInAgain()
     {
         ExecSQL("UPDATE USERS SET DATA_ULTIMA_ENTRADA = COALESCE(DATA_ULTIMA_ENTRADA + 1, CURRENT_TIMESTAMP)");

@@ -705,7 +705,7 @@ TEST_F(SaleForm, AnInvoiceWithoutAClientLeadsToTheChoiceOfOne)
 
 TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
 {
-    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    const int resale = AddPriceList("Revenda");
     UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"DESCONTO", 7.5}, {"CODIGO_PRECARIO", resale}});
     const auto chooseGarage = [this](const QString &told = {}) {
         answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
@@ -724,7 +724,7 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
 
 TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
 {
-    const int resale = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", "Revenda"}}, "ID_PRECO");
+    const int resale = AddPriceList("Revenda");
     UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_PRECARIO", resale}});
     New(ClientType::Invoice, garage);
     const auto hint = [this] { return form->Observacoes->text().toStdString(); };
