@@ -74,12 +74,15 @@ struct TStage
 };
 constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro:",
                          "Erro ao efetuar a Cópia de segurança:", BackupExit::NotMade, TRunEnd::NotDone};
+constexpr TStage Comparing{Writing.title, Writing.logTitle, BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Anonymising{"Erro ao anonimizar a Cópia de segurança:", "Erro ao anonimizar a Cópia de segurança:",
                              BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Verifying{"Erro ao verificar a Cópia de segurança:", "Erro ao verificar a Cópia de segurança:",
                            BackupExit::NotVerified, TRunEnd::NotDone};
 constexpr TStage Packing{"Erro ao compactar a Cópia de segurança:", "Erro ao compactar a Cópia de segurança:",
                          BackupExit::NotCompressed, TRunEnd::Done};
+
+constexpr char KeptAsTheyWere[] = " As cópias anteriores ficaram como estavam.";
 
 // Why there was no trial, or none to its end, where that says nothing against the file. It may be the only one for a
 // long time.
@@ -181,11 +184,20 @@ private:
     void RequireKnownDocs(TDatabase &data)
     {
         TBackupLog::TMissing missing;
+        TBackupLog::TOlderFile older;
         const QString failure = WriteBackupHistory([&](TBackupLog &log) {
-            m_compared &= !log.HasLostRecordOf(TDatabase::Main());
-            missing = log.LostIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
+            TDatabase &business = TDatabase::Main();
+            const TLossRecord settled = ReadLossRecord();
+            m_compared &= !log.HasLostRecordOf(business);
+            missing = log.LostIn(data, log.RecordOf(business), settled);
+            older = log.FindOlderFile(business, settled);
         });
         m_compared &= failure.isEmpty();
+        // The next login settles it, and no repair would find anything.
+        if (older.Explains(missing)) {
+            m_stage = &Comparing;
+            throw EDatabaseError(EDatabaseError::Other, older.text + KeptAsTheyWere);
+        }
         if (!missing.IsEmpty())
             RefuseDamage(missing.text);
     }
@@ -194,7 +206,7 @@ private:
     {
         m_stage = &Writing;
         NoteDamage();
-        throw EDatabaseError(EDatabaseError::Damaged, text + " As cópias anteriores ficaram como estavam.");
+        throw EDatabaseError(EDatabaseError::Damaged, text + KeptAsTheyWere);
     }
 
     void WriteAnonymised()
@@ -344,6 +356,8 @@ private:
 
     static QString Advice(const TStage &stage, EDatabaseError::Kind kind)
     {
+        if (&stage == &Comparing)
+            return "(entrar no programa: um supervisor vê o que falta e decide)";
         if (&stage == &Writing && kind == EDatabaseError::Damaged)
             return "(usar \"Reparar dados\")";
         if (&stage == &Writing && kind == EDatabaseError::NoPermission)
