@@ -3,6 +3,7 @@
 #include "backup/log/givenup.h"
 #include "backup/loss/loss.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
@@ -413,6 +414,18 @@ int TBackupLog::LastOfThisPlace()
         .toInt();
 }
 
+// Data of the time before the first certified document have nothing else that would tell them from another business's.
+static bool KnowsCompanyOf(TDatabase &log, int record, TDatabase &business)
+{
+    const QStringList names = ReadNames(business, "SELECT LEFT(NOME, 100) FROM EMPRESA WHERE ID_EMPRESA > 0");
+    return std::ranges::any_of(names, [&](const QString &name) {
+        return log
+            .Row("SELECT FIRST 1 1 FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_CMP_NAME = :NAME",
+                 {{"ID", record}, {"NAME", name}})
+            .has_value();
+    });
+}
+
 // Whether the record knows the business's last certified document, as it is, or knows that it was given up. Data that
 // have gone on apart from the log's, as those on which a copy was tried out, and another business's have one that it
 // does not know, though number, client and total may be the same.
@@ -423,7 +436,7 @@ static bool EndsWithin(TDatabase &log, int record, TDatabase &business)
         " WHERE CODIGO_TIPO + 0 IN "
         + CertifiedTypes() + " ORDER BY CODIGO_DOCUMENTO DESC");
     if (!last)
-        return false;
+        return KnowsCompanyOf(log, record, business);
     const QDateTime registered = last->at(2).toDateTime();
     const auto known = log.Row(
         "SELECT HSTD_DOC_NUM, HSTD_REGISTERED, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HST_DATE FROM LOG_HST_DET"
@@ -730,6 +743,14 @@ void TBackupLog::ConfirmBackup()
 {
     m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID",
                   TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
+}
+
+bool TBackupLog::HasMade(const QString &file)
+{
+    return m_log
+        .Row("SELECT FIRST 1 1 FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_DATE IS NOT NULL AND" + Own("BKP"),
+             {{"FILE", file.right(255)}})
+        .has_value();
 }
 
 QStringList TBackupLog::LastBackupCodes()

@@ -97,6 +97,8 @@ public:
     // while nobody knows its fingerprint.
     void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
     void ConfirmBackup();
+    // This business, not another one that backs up into the same folder.
+    bool HasMade(const QString &file);
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();
     struct TBackup

@@ -8,6 +8,8 @@
 #include "backup/runs/scratchdatabase.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
+#include "certification/keysetup.h"
+#include "certification/keyvault.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
@@ -51,10 +53,12 @@ QString TBackupOrder::FileName(bool packed) const
                   + extension);
 }
 
-// One name for each database, so that what a killed run has left is cleared away, and nothing else.
+// One name for each database, so that what a killed run has left is cleared away, and nothing else. Two computers may
+// have theirs under the same path, but not under the same key.
 QString BackupWorkFolder(const QString &folder)
 {
-    return QDir(folder).filePath(".copia-" + QString::number(qChecksum(TDatabase::Main().Login().database.toUtf8())));
+    const QString whose = TDatabase::Main().Login().database + WorkstationSealKey().id;
+    return QDir(folder).filePath(".copia-" + QString::number(qChecksum(whose.toUtf8())));
 }
 
 void LogBackup(const QString &text)
@@ -293,16 +297,20 @@ private:
         }
     }
 
+    // One that was compared with nothing, or not verified as it should have been, takes no other's place. Nor does any
+    // take that of another business's, which may use the same folder.
+    void ChooseName(bool ownInPlace)
+    {
+        if ((ownInPlace && m_compared && m_notVerified.isEmpty()) || !QFile::exists(m_file))
+            return;
+        const QFileInfo file(m_file);
+        m_file =
+            file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.") + file.suffix());
+    }
+
     void TakeName()
     {
-        const QString draft = Draft(m_file);
-        // One that was compared with nothing, or not verified as it should have been, takes no other's place.
-        if ((!m_compared || !m_notVerified.isEmpty()) && QFile::exists(m_file)) {
-            const QFileInfo file(m_file);
-            m_file = file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.")
-                                         + file.suffix());
-        }
-        if (!MoveOver(draft, m_file))
+        if (!MoveOver(m_draft, m_file))
             throw EOutputError(SaveFailure(m_file, errno));
         m_named = true;
     }
@@ -311,11 +319,14 @@ private:
     {
         m_stage = &Writing;
         const TDamageWatch damage;
+        m_draft = Draft(m_file);
         try {
             if (!m_order.anonymised)
                 m_logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
-            if (!m_named)
+            if (!m_named) {
+                ChooseName(m_order.anonymised);
                 TakeName();
+            }
         } catch (const EOutputError &error) {
             throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
         }
@@ -344,6 +355,8 @@ private:
     void PublishAndRecord(TBackupLog &log)
     {
         const TLogUser user = CurrentLogUser();
+        if (!m_named)
+            ChooseName(log.HasMade(m_file));
         log.AnnounceBackup(m_file, m_fingerprint, user);
         if (!m_named)
             TakeName();
@@ -381,6 +394,7 @@ private:
     const TRunContext &m_run;
     QDir m_work;
     QString m_file;
+    QString m_draft;  // of it, whole
     const QDate m_day = ServerNow().date();
     const TStage *m_stage = &Writing;
     std::optional<QString> m_fingerprint;

@@ -248,6 +248,20 @@ TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
     Restore(file, "Cópia de segurança de outra aplicação.");
 }
 
+TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
+{
+    const QString others = Order().FileName(false);
+    Write(others, "de outra loja");
+    const QString own = Backup(Order());
+    EXPECT_NE(own, others);
+    EXPECT_EQ(Content(others), "de outra loja");
+    EXPECT_EQ(TBackupLog().LastBackup().file, own);
+
+    QFile::remove(others);
+    EXPECT_EQ(Backup(Order()), others);
+    EXPECT_EQ(Backup(Order()), others) << "its own it replaces";
+}
+
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
 {
     WriteKeyFile(KeyFile::Certificate, "1234");

@@ -693,6 +693,26 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
         << "the company is known by its former name too";
 }
 
+// Kept when all was set up, before the first sale.
+TEST_P(LocalProofTest, AnOlderFileWithoutDocumentsIsKnownByItsCompany)
+{
+    const QByteArray sold = DataNow();
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ExecSQL("DELETE FROM DOC_DUMP_CLI");
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL");
+    const QByteArray older = DataNow();
+    PutBack(sold);
+    Record();
+    for (const bool ofAnother : {true, false}) {
+        PutBack(older);
+        if (ofAnother)
+            ExecSQL("UPDATE EMPRESA SET NOME = 'Tasca do Rio' WHERE ID_EMPRESA = 1");
+        EnterVanishedDocs();
+        EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
+    }
+    EXPECT_TRUE(WouldRepeatNumbers(1, "01"));
+}
+
 // A copy was tried out where the business then moved to.
 TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
 {
@@ -784,8 +804,9 @@ TEST_P(LocalProofTest, ARenamedCompanyMissesOnlyWhatIsGone)
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO = 2601000047");
     ask.Expect("Documentos de clientes perdidos: 1");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
-    EXPECT_TRUE(ReadLossRecord().Findings().contains("Falta: Fatura 2601/000047"))
-        << ReadLossRecord().Findings().join('\n').toStdString();
+    const std::string findings = ReadLossRecord().Findings().join('\n').toStdString();
+    EXPECT_THAT(findings, HasSubstr("Falta: Fatura 2601/000047"));
+    EXPECT_THAT(findings, testing::Not(HasSubstr("2601/000001")));
 }
 
 TEST_P(LocalProofTest, AnAnonymisedCopyAccusesNobody)
