@@ -148,6 +148,20 @@ TDatabaseLogin TBackupLog::Place()
     return login;
 }
 
+bool TBackupLog::Exists()
+{
+    const TDatabaseLogin place = Place();
+    if (!TDatabase::IsRemotePath(place.database))
+        return QFile::exists(place.database);
+    try {
+        TDatabase log;
+        log.Connect(place);
+        return true;
+    } catch (const EDatabaseError &error) {
+        return error.GetKind() != EDatabaseError::NotFound;
+    }
+}
+
 // What a power cut, a disk error or somebody else's file leaves. One that is in use, or out of reach, may be whole.
 static bool IsUnreadable(const EDatabaseError &error)
 {

@@ -26,6 +26,7 @@ public:
     // tells.
     TBackupLog();
     static TDatabaseLogin Place();
+    static bool Exists();
     TDatabase &Database() { return m_log; }
     // The condition for this business's rows, by how the names of the table's columns begin.
     QString Own(const QString &table) const;

@@ -335,8 +335,7 @@ static void AddLossByOlderFile(TLoss &loss, const TLossRecord &settled)
 {
     TDatabase &business = TDatabase::Main();
     // Nobody needs a log before the first backup.
-    const QString log = TBackupLog::Place().database;
-    if ((TDatabase::IsRemotePath(log) || !QFile::exists(log))
+    if (!TBackupLog::Exists()
         && !RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
                       {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
         return;

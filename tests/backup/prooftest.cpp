@@ -694,7 +694,7 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
 }
 
 // Kept when all was set up, before the first sale.
-TEST_P(LocalProofTest, AnOlderFileWithoutDocumentsIsKnownByItsCompany)
+TEST_P(ProofTest, AnOlderFileWithoutDocumentsIsKnownByItsCompany)
 {
     const QByteArray sold = DataNow();
     ExecSQL("DELETE FROM DOC_CAB_CLI");
