@@ -222,7 +222,9 @@ static void Complete(TDatabase &log)
                     "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
     AddWhereMissing(log, "HST_BUSINESS", Owners);
     AddWhereMissing(log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
-    AddWhereMissing(log, "HSTD_REGISTERED", "ALTER TABLE LOG_HST_DET ADD HSTD_REGISTERED TIMESTAMP;");
+    AddWhereMissing(log, "HSTD_REGISTERED",
+                    "ALTER TABLE LOG_HST_DET ADD HSTD_REGISTERED TIMESTAMP; ALTER TABLE BKP_HST ADD BKP_SIZE DOUBLE"
+                    " PRECISION;");
 }
 
 // Under another name until it is whole.
@@ -753,18 +755,20 @@ void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString
                       .toInt();
 }
 
-void TBackupLog::ConfirmBackup()
+void TBackupLog::ConfirmBackup(qint64 size)
 {
-    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID",
-                  TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_SIZE = :SIZE WHERE BKP_ID = :ID",
+                  TParams{{"NOW", ServerNow()}, {"SIZE", double(size)}, {"ID", m_announced}});
 }
 
 bool TBackupLog::HasMade(const QString &file)
 {
-    return m_log
-        .Row("SELECT FIRST 1 1 FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_DATE IS NOT NULL AND" + Own("BKP"),
-             {{"FILE", file.right(255)}})
-        .has_value();
+    const auto last =
+        m_log.Row("SELECT FIRST 1 BKP_SIZE FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_DATE IS NOT NULL AND"
+                      + Own("BKP") + " ORDER BY BKP_ID DESC",
+                  {{"FILE", file.right(255)}});
+    // Older entries do not say how large it was.
+    return last && (last->first().isNull() || last->first().toLongLong() == QFileInfo(file).size());
 }
 
 QStringList TBackupLog::LastBackupCodes()

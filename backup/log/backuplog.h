@@ -97,8 +97,9 @@ public:
     // Before the file takes its name, and after. In between, this backup and the one before count as the last, and also
     // while nobody knows its fingerprint.
     void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
-    void ConfirmBackup();
-    // This business, not another one that backs up into the same folder.
+    void ConfirmBackup(qint64 size);
+    // The file that lies there now was made by this business, as its log knows it. Others may back up into the same
+    // folder, and data that were put back together with their log know nothing of a later one.
     bool HasMade(const QString &file);
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();

@@ -360,7 +360,7 @@ private:
         log.AnnounceBackup(m_file, m_fingerprint, user);
         if (!m_named)
             TakeName();
-        log.ConfirmBackup();
+        log.ConfirmBackup(QFileInfo(m_file).size());
         // A record would name documents that the file may lack, and then be a reason to refuse it.
         if (!m_fingerprint)
             return;

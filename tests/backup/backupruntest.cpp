@@ -183,7 +183,9 @@ TEST_P(BackupTest, WhatAKilledRunLeftGoesUnlessItStillRuns)
         EXPECT_EQ((Leftovers() + Backups()).size(), 3);
     }
     ClearBackupLeftovers();
-    EXPECT_EQ(Leftovers() + Backups(), QStringList());
+    EXPECT_EQ(Leftovers(), QStringList());
+    Backup(Order());
+    EXPECT_EQ(Backups().size(), 1) << "nothing but itself";
 }
 
 TEST_P(LocalBackupTest, TheEnginesOwnToolsReadEveryKind)
@@ -260,6 +262,9 @@ TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
     QFile::remove(others);
     EXPECT_EQ(Backup(Order()), others);
     EXPECT_EQ(Backup(Order()), others) << "its own it replaces";
+    // The log and the data may have been put back together.
+    Write(others, "mais recente");
+    EXPECT_NE(Backup(Order()), others);
 }
 
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
