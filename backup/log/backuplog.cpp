@@ -501,9 +501,7 @@ TBackupLog::TOlderFile TBackupLog::FindOlderFile(TDatabase &business, const TLos
         return older;
     older.record = LastOfThisPlace();
     older.missing = MissingIn(business, older.record, settled);
-    older.numbers = ReadGivenUp(m_log, older.record).numbers;
-    older.numbers.removeIf(
-        [known = NumbersGivenUp(business)](const auto &number) { return number.value() <= known.value(number.key()); });
+    older.numbers = ForgottenNumbers(ReadGivenUp(m_log, older.record).numbers, business);
     if (older.missing.IsEmpty() && older.numbers.isEmpty())
         return older;
     older.text = "A base de dados é mais antiga do que a última cópia de segurança.";

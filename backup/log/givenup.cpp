@@ -44,6 +44,25 @@ QMap<QString, qint64> NumbersGivenUp(TDatabase &data)
     return numbers;
 }
 
+// Somebody may put the very data back whose documents were given up.
+static bool HasDocument(TDatabase &data, const QString &setting, qint64 number)
+{
+    return setting.section('/', 1, 1) == "DOC_CAB_CLI"
+           && data.Row(
+               "SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
+               {{"EMPRESA", setting.section('/', 2, 2).toInt()},
+                {"TIPO", setting.section('/', 3, 3).toInt()},
+                {"NUMERO", number}});
+}
+
+QMap<QString, qint64> ForgottenNumbers(QMap<QString, qint64> numbers, TDatabase &data)
+{
+    numbers.removeIf([&data, known = NumbersGivenUp(data)](const auto &number) {
+        return number.value() <= known.value(number.key()) || HasDocument(data, number.key(), number.value());
+    });
+    return numbers;
+}
+
 QStringList NamesOfGivenUp(const QMap<QString, qint64> &numbers, TDatabase &data)
 {
     QStringList names;

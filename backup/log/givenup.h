@@ -19,5 +19,7 @@ TGivenUp ReadGivenUp(TDatabase &log, int record);
 void RecordGivenUp(TDatabase &log, int record, const TGivenUp &givenUp);
 // The numbers that the data know themselves.
 QMap<QString, qint64> NumbersGivenUp(TDatabase &data);
+// Those of them that the data neither know nor have.
+QMap<QString, qint64> ForgottenNumbers(QMap<QString, qint64> numbers, TDatabase &data);
 // The names of numbers by their settings, as a user reads them.
 QStringList NamesOfGivenUp(const QMap<QString, qint64> &numbers, TDatabase &data);

@@ -753,11 +753,11 @@ TEST_P(LocalProofTest, AnOlderFileThatIsPutBackAgainGivesNoNumberTwiceEither)
         Record();
     const QByteArray settled = DataNow();
 
-    for (const QByteArray &file : {older, between}) {
+    for (const auto &[file, numbers] : {std::pair(older, "Fatura até 2601/000048, Fatura até 2670/000001"),
+                                        std::pair(between, "Fatura até 2670/000001")}) {
         PutBack(file);
         const TDamageWatch damage;
-        ask.Expect(
-            "Não sabe que estes números já não podem ser usados: Fatura até 2601/000048, Fatura até 2670/000001");
+        ask.Expect(QString("Não sabe que estes números já não podem ser usados: ") + numbers);
         EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
         EXPECT_FALSE(damage.Seen()) << "there is nothing to repair";
         EnterVanishedDocs();
@@ -769,6 +769,20 @@ TEST_P(LocalProofTest, AnOlderFileThatIsPutBackAgainGivesNoNumberTwiceEither)
     EnterVanishedDocs();
     EXPECT_FALSE(HasSuspendedSeries());
     Backup(Order());
+}
+
+// The one that a restore has kept, by somebody who has thought better of it.
+TEST_P(LocalProofTest, TheReplacedDatabaseMayBePutBack)
+{
+    const QString file = Backup(Order());
+    IssueUpTo(49);
+    const QByteArray replaced = DataNow();
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(file, {acceptingLoss}).end, TRunEnd::Done);
+    PutBack(replaced);
+    EnterVanishedDocs();
+    EXPECT_FALSE(ReadLossRecord().IsPending());
+    IssueUpTo(50);
 }
 
 // The same coffee for the final consumer, perhaps, sold here and on trial.
