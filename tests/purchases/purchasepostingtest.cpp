@@ -842,6 +842,18 @@ TEST_F(PurchasePostingTest, HalfACentOfAConsignmentCountsAsOnItsInvoice)
     }
 }
 
+TEST_F(PurchasePostingTest, WhatStaysOfAConsignmentInDollarsIsOwedAtItsPriceWhateverTheRateIsNow)
+{
+    SetCompany({{"IVA_INC_FORN", true}, {"NMOEDAS", 2}, {"TAXA_CAMBIO", 1.17}});
+    const int guide = Buy(ConsignmentGuide, {{hammer, 700, 14.35L / 1.17L}});
+    SetCompany({{"TAXA_CAMBIO", 1.19}});
+    const int back = Buy(Return(guide, 690));
+    // 10 x 14.35 / 1.17
+    EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), 122.65, 1e-6);
+    EXPECT_NEAR(Owed(Buy(Gathering(Invoice, {guide}))), 122.65, 1e-6);
+    EXPECT_EQ(Bought(back).lines.rows.at(1).quantity, 690);
+}
+
 // They are no longer offered to one, but stored ones stay.
 TEST_F(PurchasePostingTest, AReturnInAnInternalDocumentStillComesOffTheInvoice)
 {
