@@ -193,6 +193,23 @@ TEST_F(Analyses, AGatheredPurchaseCountsOnce)
     EXPECT_EQ(docs.Total("TOTDIV1"), TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"));
 }
 
+TEST_F(Analyses, PurchasesAndTheirVatAgreeWhereAnInvoiceTakesOverADebitNoteAndAGuide)
+{
+    using namespace SupplierType;
+    for (const bool withVAT : {false, true}) {
+        SetCompany({{"IVA_INC_FORN", withVAT}});
+        for (int i = 0; i < 12; ++i) {
+            const long double price = 3.07L + 1.13L * i;
+            const int note = Buy(DebitNote, {{hammer, 3, price}, {bread, 1, price}});
+            Buy(Gathering(Invoice, {note, Buy(DeliveryGuide, {{hammer, 1.7L, price}, {bread, 7, price / 2, 7.5L}})}));
+            const TReadReport vat("IvadeCompras1", March);
+            const TReadReport purchases("ComprasAgrupadas1", March);
+            EXPECT_EQ(vat.Total("VALOR"), purchases.Total("VALIVA1")) << double(price);
+            EXPECT_EQ(vat.Total("T1"), purchases.Total("TOTDOC_SIVA1")) << double(price);
+        }
+    }
+}
+
 TEST_F(Analyses, ReturnedGoodsCountAsTheyAreCharged)
 {
     using namespace SupplierType;
@@ -279,14 +296,14 @@ TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
     TPurchase typed = Purchase(SupplierType::Invoice, {{bread, 1, 50}});
     typed.doc.totals = {{3.05}, {53.05}};
     Buy(typed);
-    // 4,61 in one go, but 2,30 on each of the two.
+    // 4,61 in one go, of which the debit note has declared 2,30.
     Buy(Gathering(SupplierType::Invoice, {Buy(SupplierType::DebitNote, {{hammer, 1, 10.02}}),
                                           Buy(SupplierType::DeliveryGuide, {{hammer, 1, 10.02}})}));
     TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
     withoutLines.doc.totals = {{46}, {246}};
     Buy(withoutLines);
     answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000002: 46,00 €");
-    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.9");
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.91");
 }
 
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)
