@@ -605,6 +605,20 @@ TEST_F(PurchasePostingTest, TheRestOfAnOrderThatIsOpenedAgainIsStillOnItsWay)
     EXPECT_EQ(left(), "N 70 4 10, 20");
 }
 
+TEST_F(PurchasePostingTest, AnOrderOfACompositionHasComeWithItsComponents)
+{
+    const int kit = AddComposite("Cesto", TComposite::AtSale, {{bread, 2}, {wine, 1}});
+    TSale sale = Draft(ClientType::SupplierOrder, supplier, {});
+    ASSERT_GE(InsertArticleLine(sale, {.key = {kit}, .quantity = 3}, ask).row, 0);
+    const int order = Issue(sale);
+    TPurchase purchase = Purchase(Invoice, {});
+    ImportOrder(purchase, order);
+    Buy(purchase);
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"CODIGO_ESTADO", DocState::Open}});
+    RestateOrder(order);
+    EXPECT_EQ(Stored(order).importState, "S");
+}
+
 TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});

@@ -239,6 +239,27 @@ TEST_F(Analyses, ReturnedGoodsCountAsTheyAreCharged)
     EXPECT_TRUE(analysis.lbTotal->text().startsWith("120,00")) << analysis.lbTotal->text().toStdString();
 }
 
+TEST_F(Analyses, ACompositionIsCountedByItsComponentsAlone)
+{
+    const int kit = BusinessTest::AddComposite("Cesto", TComposite::AtSale, {{bread, 2}, {wine, 1}});
+    for (const TClientType type :
+         {ClientType::Invoice, ClientType::Order, ClientType::SupplierOrder, ClientType::ConsignmentGuide}) {
+        TSale sale = Draft(type, type == ClientType::SupplierOrder ? supplier : bakery, {});
+        ASSERT_GE(InsertArticleLine(sale, {.key = {kit}, .quantity = 3}, ask).row, 0);
+        const TClientDoc doc = Stored(Issue(sale));
+        ASSERT_EQ(doc.lines.rows.at(0).quantity, 3) << "as the paper says";
+    }
+    for (const auto &[key, quantity] : {std::pair("Artigos5", "QTD_REAL"),
+                                        {"VendedoresArtigosFacturao1", "QTD_REAL"},
+                                        {"VendedoresArtigosEncomenda1", "QTD_REAL"},
+                                        {"AnliseClienteArtigo1", "QTD"},
+                                        {"ArtigosConsignadosdeClientes1", "QUANTIDADE"}})
+        EXPECT_EQ(TReadReport(key, March).Total(quantity), 9) << key;
+    for (const char *key : {"Encomendas1", "Encomendas2"})
+        EXPECT_EQ(TReadReport(key).Rows({"REFERENCIA", "QUANTIDADE"}), "PAO 6; VINHO 3") << key;
+    EXPECT_EQ(TReadReport("Encomendas1").Total("ENCOMENDAS"), 1);
+}
+
 TEST_F(Analyses, ConsignmentsAreThoseStillOut)
 {
     const auto consign = [this](int client, const TItem &item, int days) {
