@@ -3,7 +3,6 @@
 #include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
-#include "frame/values/rounding.h"
 
 #include <QStringList>
 
