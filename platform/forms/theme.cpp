@@ -81,7 +81,7 @@ QPalette ThemePalette(const ThemeColors &colors)
     palette.setColor(QPalette::Button, colors.button);
     palette.setColor(QPalette::ButtonText, ReadableOn(colors.button));
     palette.setColor(QPalette::Light, colors.surface);
-    palette.setColor(QPalette::Midlight, MixColors(colors.window, colors.border, 0.5));
+    palette.setColor(QPalette::Midlight, MixColors(colors.window, colors.border, IsDark(colors.surface) ? 0.25 : 0.5));
     palette.setColor(QPalette::Mid, colors.border);
     palette.setColor(QPalette::Dark, mutedText);
     palette.setColor(QPalette::Shadow, colors.text);
@@ -99,6 +99,15 @@ QPalette ThemePalette(const ThemeColors &colors)
     return palette;
 }
 
+// As near to the chosen colour as the caption and the picture of the button allow.
+static QColor PressedFace(const ThemeColors &colors)
+{
+    QColor face = colors.buttonPressed;
+    for (int tenths = 9; tenths > 0 && ReadableOn(face) != ReadableOn(colors.button); --tenths)
+        face = MixColors(colors.button, colors.buttonPressed, tenths / 10.0);
+    return face;
+}
+
 // What the style sheet needs beyond the palette.
 static QString Fill(QString sheet, const ThemeColors &colors)
 {
@@ -112,8 +121,7 @@ static QString Fill(QString sheet, const ThemeColors &colors)
         {"@headerArrow", arrow(colors.header)},
         {"@headerText", colors.headerText.name()},
         {"@header", colors.header.name()},
-        {"@buttonPressedText", ReadableOn(colors.buttonPressed).name()},
-        {"@buttonPressed", colors.buttonPressed.name()},
+        {"@buttonPressed", PressedFace(colors).name()},
         {"@buttonHover", face(MixColors(colors.button, colors.buttonPressed, 0.4))},
         {"@buttonArrow", arrow(colors.button)},
         {"@button", face(colors.button)},
