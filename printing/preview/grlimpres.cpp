@@ -4,13 +4,13 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
-#include "platform/forms/scannerkeys.h"
 #include "platform/forms/typedmeanwhile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/foreign.h"
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
+#include "printing/preview/zoomkeys.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -41,52 +41,6 @@ protected:
     {
         QPainter(this).drawText(rect(), Qt::AlignCenter, fontMetrics().elidedText(text(), Qt::ElideMiddle, width()));
     }
-};
-
-// The keys + and - change the size at once. Where more follows at a scanner's pace, they belong to a code, and it is
-// handed down whole. Comes before HandScansDown, which takes every character for the beginning of a code.
-class TZoomKeys : public QObject
-{
-public:
-    explicit TZoomKeys(TPreviewPages *pages) : QObject(pages), m_pages(pages) { pages->installEventFilter(this); }
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::KeyPress)
-            return false;
-        const auto *key = static_cast<QKeyEvent *>(event);
-        if (IsEnter(key)) {
-            m_inCode = false;
-            m_zoomed.reset();
-        }
-        if (!TypesText(key))
-            return false;
-        const quint64 pause = key->timestamp() - std::exchange(m_typedAt, key->timestamp());
-        if (m_inCode && pause <= quint64(TScannerKeys::LongestRest))
-            return false;
-        if (key->key() == Qt::Key_Plus || key->key() == Qt::Key_Minus) {
-            m_inCode = false;
-            m_zoomed.reset(key->clone());
-            m_pages->StepZoom(key->key() == Qt::Key_Plus ? 1 : -1);
-            return true;
-        }
-        const std::unique_ptr<QKeyEvent> zoomed = std::move(m_zoomed);
-        const bool goesOn = zoomed && key->timestamp() != 0 && pause <= quint64(TScannerKeys::LongestHitch);
-        // A blank alone turns the page.
-        m_inCode = goesOn || key->key() != Qt::Key_Space;
-        if (goesOn) {
-            m_typedAt = zoomed->timestamp();
-            QCoreApplication::sendEvent(m_pages, zoomed.get());
-            m_typedAt = key->timestamp();
-        }
-        return false;
-    }
-
-private:
-    TPreviewPages *m_pages;
-    std::unique_ptr<QKeyEvent> m_zoomed;  // the last key that did so, while a code may still follow
-    quint64 m_typedAt = 0;
-    bool m_inCode = false;
 };
 
 }  // namespace
