@@ -1,6 +1,7 @@
 #include "frame/login/entrance.h"
 
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/login/grlloginsetdlg.h"
@@ -10,7 +11,9 @@
 #include "frame/start/session.h"
 #include "frame/users/usercolors.h"
 #include "frame/users/users.h"
+#include "platform/forms/scanguard.h"
 
+#include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -66,5 +69,11 @@ bool ExecLogin(bool approves, const QString &operation)
         return ExecPassWQLogin(approves, false, operation);
     TPasswordDlg dialog(approves);
     dialog.ShowOperation(operation);
-    return dialog.Exec();
+    if (dialog.Exec())
+        return true;
+    // Over a sale, the next article may have been scanned into it.
+    const QString name = dialog.Edit1->text().trimmed();
+    if (approves && !name.isEmpty() && !RowExists("SELECT 1 FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", name}}))
+        HandDown(QApplication::activeModalWidget(), name, false);
+    return false;
 }
