@@ -504,12 +504,10 @@ bool TLineGrid::HandleKey(QKeyEvent *event)
     return true;
 }
 
-// An empty line that takes nothing, such as the one that closes a kit, looks like the place for the next article.
-static bool IsLockedGap(const QModelIndex &cell)
+static bool ShowsNothing(const QModelIndex &cell)
 {
     for (int column = 0; column < cell.model()->columnCount(); ++column) {
-        const QModelIndex other = cell.siblingAtColumn(column);
-        if (other.flags() & Qt::ItemIsEditable || !other.data().toString().isEmpty())
+        if (!cell.siblingAtColumn(column).data().toString().trimmed().isEmpty())
             return false;
     }
     return true;
@@ -521,7 +519,9 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     if (!m_lines || HandleKey(event))
         return;
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
-    if (types && (!currentIndex().isValid() || IsLockedGap(currentIndex())))
+    // The empty line that closes a kit looks like the place for the next article.
+    const QModelIndex cell = currentIndex();
+    if (types && (!cell.isValid() || (!m_readOnly && !IsEditable(cell) && ShowsNothing(cell))))
         GoToNewLine();
     if (event->key() == Qt::Key_Delete && !HeldKeys(event))
         ClearCell();

@@ -67,6 +67,9 @@ bool ExecLogin(bool approves, const QString &operation)
     // The main window keeps it by its menu item "Controlo de entrada rápido".
     if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
         return ExecPassWQLogin(approves, false, operation);
+    const QWidget *below = QApplication::activeModalWidget();
+    if (!below)
+        below = QApplication::activeWindow();
     TPasswordDlg dialog(approves);
     dialog.ShowOperation(operation);
     if (dialog.Exec())
@@ -74,6 +77,6 @@ bool ExecLogin(bool approves, const QString &operation)
     // Over a sale, the next article may have been scanned into it.
     const QString name = dialog.Edit1->text().trimmed();
     if (approves && !name.isEmpty() && !RowExists("SELECT 1 FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", name}}))
-        HandDown(QApplication::activeModalWidget(), name, false);
+        HandDown(below, name, false);
     return false;
 }

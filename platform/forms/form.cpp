@@ -84,13 +84,14 @@ TForm::TForm(QWidget *parent) : QDialog(parent)
 static void PassKeyboardOn(const QWidget *ending, const QWidget *activeBefore)
 {
     const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t *desktop = x11 ? x11->connection() : nullptr;
     const QWidget *active = QApplication::activeWindow();
     const bool isElsewhere = active && active != ending && active->isVisible();
-    if (!x11 || isElsewhere || QApplication::applicationState() != Qt::ApplicationActive)
+    if (!desktop || isElsewhere || QApplication::applicationState() != Qt::ApplicationActive)
         return;
     for (const QWidget *heir : {activeBefore, static_cast<const QWidget *>(ending->parentWidget())}) {
         if (heir && heir->window()->isVisible() && !heir->window()->isMinimized()) {
-            xcb_set_input_focus(x11->connection(), XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(heir->window()->winId()),
+            xcb_set_input_focus(desktop, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(heir->window()->winId()),
                                 XCB_CURRENT_TIME);
             return;
         }
