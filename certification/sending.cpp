@@ -22,7 +22,7 @@ static QString IsRunOfThisService(const QString &run)
            + " AND ENVIO.LEV_DT_INI >= " + SQLDate(FirstOfThisService) + ')';
 }
 
-TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState, int run)
+TATOutcome OutcomeInRun(TClientType type, const QDate &issueDate, int sendState, int run)
 {
     const TATOperation operation = ATOperationOf(type);
     const bool old = operation == TATOperation::RegisterInvoice && issueDate < FirstOfThisService

@@ -21,7 +21,7 @@ constexpr int CallFailed = 1007;  // no answer came
 }  // namespace SendState
 
 // What came of a document's last sending, which was part of this run (LOG_ENV_DIR).
-TATOutcome SendingOutcome(TClientType type, const QDate &issueDate, int sendState, int run);
+TATOutcome OutcomeInRun(TClientType type, const QDate &issueDate, int sendState, int run);
 // The same as a condition on a header D, for outcomes that NumbersOf knows.
 QString SendingEndedIn(TATOutcomes outcomes);
 // It has a document of this number that counts. Without an outcome, nothing was sent.

@@ -11,7 +11,7 @@ std::optional<TATOutcome> SendingOutcome(const TClientDoc &doc)
 {
     if (!doc.sendState)
         return {};
-    return SendingOutcome(doc.type, doc.issueDate, *doc.sendState, doc.sendLog.value_or(0));
+    return OutcomeInRun(doc.type, doc.issueDate, *doc.sendState, doc.sendLog.value_or(0));
 }
 
 QDateTime EntryMoment(const TClientDoc &doc)

@@ -449,7 +449,7 @@ void TMainForm::ChangeCompany()
 {
     if (!ChangeToOtherCompany())
         return;
-    if (!CheckCompany()) {
+    if (!CompleteCompany()) {
         CloseProgram();
         return;
     }

@@ -145,7 +145,7 @@ static bool CheckVatExemptions()
     return true;
 }
 
-bool CheckCompany(const TRestoreOffer &restore)
+bool CompleteCompany(const TRestoreOffer &restore)
 {
     EnsureDefaultSeries();
     if (!CheckCompanyIdentity(restore) || !CheckPassword() || !CheckPaymentModes())
@@ -238,7 +238,7 @@ bool OpenSession(TMainForm &form)
     if (!CheckBackupObligation(form))
         return false;
     bool restored = false;
-    if (!CheckCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); }))
+    if (!CompleteCompany([&restored](QWidget *owner) { return restored = ShowRestoreDialog(owner); }))
         return restored && OpenRestored(form);
     // The data may have been replaced on the way.
     BeginUse();

@@ -15,4 +15,4 @@ bool CheckTemplates(TMainForm &form);
 // Whether the current company has what it needs to issue documents. What is missing is asked for; where that is its
 // very name, the user may have a backup restored instead.
 using TRestoreOffer = std::function<bool(QWidget *owner)>;
-bool CheckCompany(const TRestoreOffer &restore = {});
+bool CompleteCompany(const TRestoreOffer &restore = {});

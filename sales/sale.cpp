@@ -300,7 +300,7 @@ void ProposeTransportStart(TSale &sale, const QDateTime &now)
         MomentOf(sale.DocDate(), now.time()).addSecs(IsTransportDoc(sale.Type()) ? SecondsToLoad : 0);
 }
 
-bool IsChequeMode(const QString &description)
+bool NamesCheque(const QString &description)
 {
     return description.startsWith("cheque", Qt::CaseInsensitive);
 }

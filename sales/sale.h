@@ -142,4 +142,4 @@ void SetIssueDate(TSale &sale, const QDate &date);
 // An hour from now for a guide, which has yet to be announced and printed; now for other documents.
 void ProposeTransportStart(TSale &sale, const QDateTime &now);
 // Whether the payment mode has a bank and a date.
-bool IsChequeMode(const QString &description);
+bool NamesCheque(const QString &description);

@@ -77,15 +77,10 @@ bool RunPdxBackup(const TPdxBackup &backup, bool verifyOnly, QWidget *owner)
     return true;
 }
 
-bool RunBackup(const TPdxBackup &backup, QWidget *owner)
-{
-    return RunPdxBackup(backup, false, owner);
-}
-
 void RemindOfPdxBackup(QWidget *owner)
 {
     if (!ParadoxFiles(DataFolder()).isEmpty())
-        RunBackup({.dataFolder = DataFolder(), .prefix = "Tabelas_", .checkAge = true}, owner);
+        RunPdxBackup({.dataFolder = DataFolder(), .prefix = "Tabelas_", .checkAge = true}, false, owner);
 }
 
 TGrlBackup::TGrlBackup(const QStringList &files, const QString &prefix, QWidget *owner)

@@ -15,10 +15,8 @@ struct TPdxBackup
     bool checkAge = false;  // does nothing unless the last backup is more than 30 days old, and then asks
 };
 
-// True when a backup was made.
-bool RunBackup(const TPdxBackup &backup, QWidget *owner = nullptr);
-// With verifyOnly none is made: true when every table can be read.
-bool RunPdxBackup(const TPdxBackup &backup, bool verifyOnly, QWidget *owner = nullptr);
+// True when a backup was made. With verifyOnly none is made: true when every table can be read.
+bool RunPdxBackup(const TPdxBackup &backup, bool verifyOnly = false, QWidget *owner = nullptr);
 // For the start of the program: reminds those who keep such tables in the installation's folder.
 void RemindOfPdxBackup(QWidget *owner);
 

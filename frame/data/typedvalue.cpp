@@ -133,7 +133,7 @@ bool TTypedValue::ReadDay(const QString &typed)
     if (date) {
         const qsizetype colons = typed.count(':');
         const QDateTime end = colons == 0 ? MomentOf(date->date().addDays(1)) : date->addSecs(colons == 1 ? 60 : 1);
-        m_text = colons == 1 ? date->toString("dd-MM-yyyy HH:mm") : DateText(*date);
+        m_text = colons == 1 ? date->toString("dd-MM-yyyy HH:mm") : MomentText(*date);
         SetRange(*date, end);
     } else if (month) {
         m_text = month->toString("MM-yyyy");

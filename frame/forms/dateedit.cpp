@@ -53,7 +53,7 @@ QDate TDateEdit::Date() const
 void TDateEdit::SetDate(const QDate &date)
 {
     const auto before = m_withTime ? ReadDate(text()) : std::nullopt;
-    setText(date.isValid() ? DateText(MomentOf(date, before ? before->time() : QTime(0, 0))) : QString());
+    setText(date.isValid() ? MomentText(MomentOf(date, before ? before->time() : QTime(0, 0))) : QString());
     if (std::exchange(m_date, date) != date)
         Q_EMIT DateChanged(date);
 }

@@ -98,7 +98,7 @@ std::optional<QDate> ReadMonth(const QString &text, const QDate &latest)
     return year > 0 ? first : InYearMeant(first, latest);
 }
 
-QString DateText(const QDateTime &date)
+QString MomentText(const QDateTime &date)
 {
     return date.toString(date.time().msecsSinceStartOfDay() == 0 ? "dd-MM-yyyy" : "dd-MM-yyyy HH:mm:ss");
 }

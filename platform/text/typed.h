@@ -20,4 +20,4 @@ std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest = {})
 // The first day of "12/2025", "dez. 2025" or, its year found in the same way, "dezembro".
 std::optional<QDate> ReadMonth(const QString &text, const QDate &latest = {});
 // "01-03-2024", with the time behind it unless that is midnight.
-QString DateText(const QDateTime &date);
+QString MomentText(const QDateTime &date);

@@ -18,7 +18,7 @@ QString AccountTitle(const TClient &client)
     return "Conta Corrente do Cliente: " + client.name;
 }
 
-std::vector<TTextTable::TColumn> DocColumns(bool onlyPending)
+std::vector<TTextTable::TColumn> AccountDocColumns(bool onlyPending)
 {
     std::vector<TTextTable::TColumn> columns{
         {"Data emissão"},        {"Data vencim."},     {"Tipo docum."},  {"Número", Right},
@@ -39,7 +39,7 @@ QStringList DocTexts(const TAccountDoc &doc, bool onlyPending)
 
 TTextTable DocsTable(const std::vector<TAccountDoc> &docs, bool onlyPending, const QDate &today)
 {
-    TTextTable table{DocColumns(onlyPending)};
+    TTextTable table{AccountDocColumns(onlyPending)};
     for (const TAccountDoc &doc : docs) {
         const bool overdue = doc.IsPending() && doc.Sign() > 0 && doc.dueDate < today;
         table.rows.push_back({DocTexts(doc, onlyPending), doc.IsCancelled(), overdue ? DueColumn : -1});

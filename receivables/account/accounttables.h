@@ -27,13 +27,13 @@ struct TTextTable
     std::vector<TLine> rows = {};
 };
 
-// Among DocColumns.
+// Among AccountDocColumns.
 inline constexpr int DueColumn = 1, TypeColumn = 2, SettledColumn = 5;
 
 QString AmountText(long double amount);
 QString AccountTitle(const TClient &client);
 // Among pending documents alone, each shows what is owed of it.
-std::vector<TTextTable::TColumn> DocColumns(bool onlyPending);
+std::vector<TTextTable::TColumn> AccountDocColumns(bool onlyPending);
 QStringList DocTexts(const TAccountDoc &doc, bool onlyPending);
 // What was due before today stands out.
 TTextTable DocsTable(const std::vector<TAccountDoc> &docs, bool onlyPending, const QDate &today);

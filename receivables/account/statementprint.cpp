@@ -49,7 +49,7 @@ static TPrintedTable TableOf(const TClientStatement &statement)
                                     {"Total consign.:", AmountText(credit.consignments)},
                                     {"Saldo atual:", AmountText(credit.balance)},
                                     {"Saldo vencido:", AmountText(credit.overdue)}}};
-    for (const TTextTable::TColumn &column : DocColumns(onlyPending))
+    for (const TTextTable::TColumn &column : AccountDocColumns(onlyPending))
         table.columns << TPrintedColumn{column.caption, column.alignment == Qt::AlignRight};
     for (const TClientStatement::TLine &line : statement.lines)
         table.rows << DocTexts(line.doc, onlyPending);

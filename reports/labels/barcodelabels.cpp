@@ -46,7 +46,7 @@ std::span<const TLabelSheet, 2> BarcodeSheets()
     return sheets;
 }
 
-QString BarcodeObstacle(const QString &reference, const TLabelSheet &sheet)
+QString ReferenceObstacle(const QString &reference, const TLabelSheet &sheet)
 {
     return BarcodeObstacle(reference, TBarcode::Code39, sheet.columns.first().width);
 }
@@ -65,7 +65,7 @@ void LayOutBarcodeLabels(TReport &report, const TLabelSheet &sheet, int firstRow
                      };
                      addLine(-PriceAbove, TextHeight, PriceLine(label.price));
                      addLine(-DescriptionAbove, TextHeight, "Desc: " + label.description);
-                     if (BarcodeObstacle(label.reference, sheet).isEmpty()) {
+                     if (ReferenceObstacle(label.reference, sheet).isEmpty()) {
                          AddBars(band, place, label.reference);
                          addLine(BarsHeight, ReferenceHeight, label.reference);
                      } else {

@@ -17,7 +17,7 @@ struct TBarcodeLabel
 std::span<const TLabelSheet, 2> BarcodeSheets();
 
 // Why no scanner would read this reference from a label of the sheet; empty when it would.
-QString BarcodeObstacle(const QString &reference, const TLabelSheet &sheet);
+QString ReferenceObstacle(const QString &reference, const TLabelSheet &sheet);
 
 // From a row of the first sheet on, counted from 0. A reference with an obstacle is written without bars.
 void LayOutBarcodeLabels(TReport &report, const TLabelSheet &sheet, int firstRow, const QList<TBarcodeLabel> &labels);

@@ -237,7 +237,7 @@ bool TBarrasDlg::ConfirmPrinting(const QList<TBarcodeLabel> &labels)
 {
     QStringList obstacles;
     for (const TBarcodeLabel &label : labels) {
-        if (const QString obstacle = BarcodeObstacle(label.reference, Sheet()); !obstacle.isEmpty())
+        if (const QString obstacle = ReferenceObstacle(label.reference, Sheet()); !obstacle.isEmpty())
             obstacles << QString("%1 (%2): %3").arg(label.reference, label.description, obstacle).trimmed();
     }
     obstacles.removeDuplicates();

@@ -186,7 +186,7 @@ void TSaleTerms::ShowPayment()
     for (QWidget *control : std::initializer_list<QWidget *>{COND_PAG, DocDataVenc, MODO_PAG, ChequeData, FVendedor})
         control->setEnabled(access.header);
 
-    const bool cheque = IsChequeMode(MODO_PAG->currentText());
+    const bool cheque = NamesCheque(MODO_PAG->currentText());
     ChequeNumero->setPlaceholderText(cheque ? "Número" : "Descrição");
     ShowText(ChequeNumero, doc.cheque.number, access.header);
     ShowText(ChequeBanco, doc.cheque.bank, access.header);

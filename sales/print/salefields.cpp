@@ -249,7 +249,7 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
     const auto paymentMode = [this] {
         return LookupText("DESCRICAO", "MODOPAG", "CODIGO_MODO_PAG", m_doc.paymentMode);
     };
-    const auto byCheque = [&] { return IsChequeMode(paymentMode()); };
+    const auto byCheque = [&] { return NamesCheque(paymentMode()); };
     const auto seller = [this](const char *column) {
         return LookupText(column, "VENDEDORES", "CODIGO_VENDEDOR", m_doc.salesman);
     };

@@ -75,7 +75,7 @@ QString ToEditText(const TEditField &field, const QVariant &value)
     if (value.isNull())
         return {};
     if (field.IsDate())
-        return DateText(value.toDateTime());
+        return MomentText(value.toDateTime());
     if (field.type == TFieldType::Time)
         return value.toTime().toString("HH:mm:ss");
     if (field.type == TFieldType::Float)

@@ -45,7 +45,7 @@ int main(int argc, char **argv)
         SetCurrentUser(1);
         SetCurrentCompanyId(1);
         form = std::make_unique<TMainForm>();
-        if (!CheckData(*form) || !CheckCompany())
+        if (!CheckData(*form) || !CompleteCompany())
             exit(1);
         form->ShowForUser();
         QCoreApplication::processEvents();

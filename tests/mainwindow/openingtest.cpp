@@ -197,31 +197,31 @@ TEST_F(OpeningChecks, BrokenDataEndTheStart)
 
 TEST_F(OpeningChecks, CompanyGetsWhatItLacks)
 {
-    EXPECT_TRUE(CheckCompany());
+    EXPECT_TRUE(CompleteCompany());
 
     ExecSQL("UPDATE MODOPAG SET CODIGO = '' WHERE CODIGO_MODO_PAG = (SELECT MIN(CODIGO_MODO_PAG) FROM MODOPAG)");
     answers.Expect("Detetados modos de pagamento sem tipo", "Não");
-    EXPECT_FALSE(CheckCompany());
+    EXPECT_FALSE(CompleteCompany());
     answers.Expect("Detetados modos de pagamento sem tipo", "Sim");
     answers.Expect("Modos de Pagamento", [](QWidget *list) {
         ExecSQL("UPDATE MODOPAG SET CODIGO = 'NU' WHERE CODIGO = ''");
         list->close();
     });
-    EXPECT_TRUE(CheckCompany());
+    EXPECT_TRUE(CompleteCompany());
 
     ExecSQL("DELETE FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1 AND CODIGO_TIPO = 97");
     answers.Expect("Faltam tipos de documento nesta empresa.");
-    EXPECT_TRUE(CheckCompany());
+    EXPECT_TRUE(CompleteCompany());
     ExecSQL("INSERT INTO TIPOS_DOCUMENTO (ID_EMPRESA, CODIGO_TIPO, DESCRICAO) VALUES (1, 97, 'Folha de Obra')");
 
     ExecSQL("UPDATE IVAS SET IVA_TXT_IVAISE_COD = 'X1' WHERE IVA_CODE = 'ISE'");
     answers.Expect("Foram encontradas taxas de IVA isentas inválidas.", "Não");
-    EXPECT_FALSE(CheckCompany());
+    EXPECT_FALSE(CompleteCompany());
     answers.Expect("Foram encontradas taxas de IVA isentas inválidas.", "Sim");
     answers.Expect("Taxas de I.V.A.", [](QWidget *list) {
         EXPECT_EQ(static_cast<TGrlEdicao *>(list)->EditTable, "IVAS");
         ExecSQL("UPDATE IVAS SET IVA_TXT_IVAISE_COD = 'M07' WHERE IVA_CODE = 'ISE'");
         list->close();
     });
-    EXPECT_TRUE(CheckCompany());
+    EXPECT_TRUE(CompleteCompany());
 }

@@ -57,24 +57,24 @@ TEST_F(ParadoxTest, TablesAreZippedWhenTheLastBackupIsOld)
     for (const char *name : {"CLIENTES.PX", "CLIENTES.ZIP", "_QSQL1.DB", "Lixo.DB", "notas.txt"})
         Write(name);
     const TPdxBackup backup{.dataFolder = data.path(), .excludedTables = {"LIXO"}, .prefix = "T_", .checkAge = true};
-    EXPECT_FALSE(RunBackup(backup)) << "the first call starts the count";
+    EXPECT_FALSE(RunPdxBackup(backup)) << "the first call starts the count";
     SetAgeOfLastBackup(30);
-    EXPECT_FALSE(RunBackup(backup));
+    EXPECT_FALSE(RunPdxBackup(backup));
 
     SetAgeOfLastBackup(31);
     answers.Expect("nos últimos 30 dias", "Sim");
     ExpectStart("Cópia de segurança efetuada");
-    EXPECT_TRUE(RunBackup(backup));
+    EXPECT_TRUE(RunPdxBackup(backup));
     const QFileInfoList written = QDir(target.path()).entryInfoList(QDir::Files);
     ASSERT_EQ(written.size(), 1);
     EXPECT_EQ(ArchiveNames(written[0].filePath()), QStringList({"Clientes.db", "CLIENTES.PX"}));
-    EXPECT_FALSE(RunBackup(backup)) << "it is no longer old";
+    EXPECT_FALSE(RunPdxBackup(backup)) << "it is no longer old";
 }
 
 TEST_F(ParadoxTest, AFailedArchiveIsNoBackup)
 {
     ExpectStart("não foi efetuada");
-    EXPECT_FALSE(RunBackup({.dataFolder = data.path(), .files = {"Clientes.db", "Falta.db"}}));
+    EXPECT_FALSE(RunPdxBackup({.dataFolder = data.path(), .files = {"Clientes.db", "Falta.db"}}));
     EXPECT_TRUE(QDir(target.path()).isEmpty());
     EXPECT_FALSE(QFile::exists(data.filePath("LastBackUp.ctr")));
 }

@@ -62,8 +62,8 @@ TEST_F(LabelsTest, EachLabelPeeledOffItsSheetIsWholeAndScans)
         const auto &[cut, reference] = sheets[format];
         const TLabelSheet &sheet = BarcodeSheets()[format];
         SCOPED_TRACE(sheet.name.toStdString());
-        EXPECT_EQ(BarcodeObstacle(reference, sheet), "");
-        EXPECT_NE(BarcodeObstacle(reference + '1', sheet), "");
+        EXPECT_EQ(ReferenceObstacle(reference, sheet), "");
+        EXPECT_NE(ReferenceObstacle(reference + '1', sheet), "");
         const QString description(30, 'M');
         TReport report;
         LayOutBarcodeLabels(report, sheet, 0, {{reference, description, {1234.5}, sheet.Labels()}});
