@@ -38,7 +38,6 @@ public:
     QString TakeText();
 
     int users = 0;
-    const QWidget *atWork = nullptr;
 
 protected:
     void timerEvent(QTimerEvent *) override;
@@ -140,7 +139,7 @@ bool TKeyQueue::CanTakeKeys() const
     const QWidget *above = active;
     while (above && modal && above != modal)
         above = above->parentWidget();
-    return above && active != atWork && !OnlyShowsWork(active);
+    return above && active != TKeysInTurn::atWork && !OnlyShowsWork(active);
 }
 
 // Whoever holds a button's key a little long has pressed that button, and none in the next window.
@@ -273,19 +272,6 @@ TKeysInTurn::~TKeysInTurn()
 {
     if (queue)
         --queue->users;
-}
-
-TKeysInTurn::TWork::TWork(const QWidget *window) : m_before(queue ? std::exchange(queue->atWork, window) : nullptr) {}
-
-TKeysInTurn::TWork::~TWork()
-{
-    if (queue)
-        queue->atWork = m_before;
-}
-
-bool TKeysInTurn::IsAtWork(const QWidget *window)
-{
-    return queue && queue->atWork == window;
 }
 
 bool TKeysInTurn::HaveText()

@@ -15,20 +15,9 @@ public:
     TKeysInTurn(const TKeysInTurn &) = delete;
     TKeysInTurn &operator=(const TKeysInTurn &) = delete;
 
-    // A scope in which a window is at work. Keys wait for one that opens over it, or for the end.
-    class TWork
-    {
-    public:
-        explicit TWork(const QWidget *window);
-        ~TWork();
-        TWork(const TWork &) = delete;
-        TWork &operator=(const TWork &) = delete;
+    // A window that is at work. Keys wait for one that opens over it, or for the end.
+    static inline const QWidget *atWork = nullptr;
 
-    private:
-        const QWidget *m_before;
-    };
-
-    static bool IsAtWork(const QWidget *window);
     // Whether somebody has begun to write while the window is at work.
     static bool HaveText();
     // That, to the end of a code that is being read. No window gets it any more.

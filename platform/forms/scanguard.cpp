@@ -160,7 +160,7 @@ void TScanInbox::Keep(const QString &text, bool scanned)
 void TScanInbox::HandOver()
 {
     const QWidget *modal = QApplication::activeModalWidget();
-    if ((modal && modal != m_control->window()) || TKeysInTurn::IsAtWork(m_control->window()))
+    if ((modal && modal != m_control->window()) || TKeysInTurn::atWork == m_control->window())
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();

@@ -26,6 +26,7 @@
 
 #include <QAbstractItemView>
 #include <QLayout>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
 
@@ -331,7 +332,7 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
     const TButtonGuard guard(FlatButton7);
     if (!guard)
         return;
-    const TKeysInTurn::TWork work(this);
+    const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, this);
     const TSaleMode mode = m_sale.mode;
     if (mode != TSaleMode::Consult && !Issue())
         return;
