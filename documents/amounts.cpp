@@ -33,6 +33,11 @@ QString DiscountedPurchase(const QString &amount)
     return amount + " * (1 - COALESCE(L.DESCONTO, 0) / 100)";
 }
 
+QString SellsSomething(const QString &line)
+{
+    return "(COALESCE(" + line + ".QUANTIDADE, 0) <> 0 AND " + line + ".PRECO1 IS NOT NULL)";
+}
+
 QString SoldValue(QChar currency)
 {
     return SignedSale(Discounted(QString("L.SUB_TOTAL") + currency));

@@ -12,6 +12,9 @@ QString SignedPurchase(const QString &amount, const QString &header = "D");
 QString Discounted(const QString &amount);
 QString DiscountedPurchase(const QString &amount);
 
+// Whether a line of a client's document is of goods or a service. The title of a composition only says how many there
+// are of it: its components are sold.
+QString SellsSomething(const QString &line = "L");
 // Of a line of what counts as a sale, with its sign and without VAT. A note that only corrects a price has neither
 // quantity nor cost.
 QString SoldValue(QChar currency = '1');

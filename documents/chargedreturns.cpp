@@ -3,17 +3,14 @@
 #include "documents/amounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
-#include "frame/values/rounding.h"
 
 #include <QStringList>
 
-// Where the company's prices include VAT, a price comes back with its own VAT only to the decimals of prices. What was
-// only rounded with the note stays what the note says.
 static QString HasOtherTerms()
 {
-    const QString half = "5e-" + QString::number(MaskDecimals(Company().maskPr) + 1);
-    return "(ABS(R.PRECO1 - G.PRECO1) > " + half + " OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA"
-           + " OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))";
+    // Where prices include VAT, one comes back with the noise of having had its own.
+    return "(ABS(R.PRECO1 - G.PRECO1) > 1e-6 OR R.DESCONTO <> G.DESCONTO OR R.IVA <> G.IVA"
+           " OR COALESCE(R.RET, 0) <> COALESCE(G.RET, 0))";
 }
 
 // Before version 211 the note's own line held what was charged for it, and what a purchase has charged stays.

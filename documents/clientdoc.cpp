@@ -43,6 +43,8 @@ static void PartyColumns(auto &doc, auto &column)
     column("CODIGO_CLIENTE", doc.client);
     column("CLIENTE_NOME", doc.name);
     column("CLIENTE_NIF", doc.taxNumber);
+    if (doc.tables == TDocTables::Issued)
+        column("ID_NACION_NIF", doc.taxCountry);
     column("DCC_MORADA_FAT", doc.billing.street);
     column("DCC_LOCAL_FAT", doc.billing.town);
     column("DCC_CPOSTAL_FAT", doc.billing.postalCode);

@@ -95,6 +95,7 @@ struct TClientDoc
     int client = 0;  // 0: the final consumer; of a supplier order the supplier
     QString name = {};
     QString taxNumber = {};
+    int taxCountry = 0;  // that of the client's card at the issue; 0 in older data
     TAddress billing = {};
     TAddress delivery = {};
     TAddress loading = {};

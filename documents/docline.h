@@ -105,8 +105,8 @@ struct TDocLine
     int collectedBy = 0;       // CODIGO_DOC_ASSOC
     QString reason = {};       // of a debit note
     QStringList serials = {};
-    std::optional<TTaxedPrice> taxed = {};  // of one whose price is without VAT; not stored
-    std::optional<TLineVAT> exempted = {};  // its VAT before the document was declared exempt; not stored
+    std::optional<TTaxedPrice> taxed = {};  // of one whose price is without VAT; stored with pending bills only
+    std::optional<TLineVAT> exempted = {};  // its VAT before the document was declared exempt; so is this
 
     // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.
     bool IsText() const { return quantity == 0 || (tie.isTitle && price.first == 0); }

@@ -37,15 +37,29 @@ void MoveArticles(const TDocLines &lines, TStockWay way)
     }
 }
 
-// An inactive batch holds nothing: its goods lie undistributed, and go from there. Where less lies there, it owes them,
-// and is active again.
-static void MoveBatch(int article, int batch, long double quantity)
+// False, and nothing changes, when an inactive batch would have to give something.
+static bool MoveBatch(int article, int batch, long double quantity)
 {
-    ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
-                + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0 OR (SELECT " + UndistributedStock()
-                + " FROM ARTIGOS A WHERE A.ID_ARTIGO = :ARTIGO) < 0)",
-            {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
+    const qint64 moved = ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                                     + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
+                                     + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0)",
+                                 {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
+    return moved != 0;
+}
+
+// An inactive batch holds nothing: its goods lie undistributed, and go from there. What does not lie there it owes, and
+// is active again.
+static void TakeFromInactive(int article, int batch, long double quantity)
+{
+    const long double missing =
+        -ReadValue("SELECT " + UndistributedStock() + " FROM ARTIGOS A WHERE A.ID_ARTIGO = :ARTIGO",
+                   {{"ARTIGO", article}})
+             .toDouble();
+    if (missing > 0) {
+        ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                    + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO",
+                {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", -std::min(quantity, missing)}});
+    }
 }
 
 void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &corrected)
@@ -53,15 +67,16 @@ void MoveBatches(const TDocLines &lines, TStockWay way, const TDocLines &correct
     auto quantities = MovedQuantities(lines);
     for (const auto &[goods, quantity] : MovedQuantities(corrected))
         quantities[goods] -= quantity;
-    // What comes in goes first: it may be what another batch gives.
-    for (const TStockWay turn : {TStockWay::In, TStockWay::Out}) {
-        for (const auto &[goods, moved] : quantities) {
-            const long double quantity = VarRound(way == TStockWay::In ? moved : -moved, LineDecimals);
-            const bool isTurn = turn == TStockWay::In ? quantity > 0 : quantity < 0;
-            if (isTurn && goods.first > 0 && goods.second != 0)
-                MoveBatch(goods.first, goods.second, quantity);
-        }
+    std::map<std::pair<int, int>, long double> fromInactive;
+    for (const auto &[goods, moved] : quantities) {
+        const long double quantity = VarRound(way == TStockWay::In ? moved : -moved, LineDecimals);
+        const auto &[article, batch] = goods;
+        if (article > 0 && batch != 0 && quantity != 0 && !MoveBatch(article, batch, quantity))
+            fromInactive[goods] = -quantity;
     }
+    // Only now is it known what the active ones have left undistributed.
+    for (const auto &[goods, quantity] : fromInactive)
+        TakeFromInactive(goods.first, goods.second, quantity);
 }
 
 void MoveStock(const TDocLines &lines, TStockWay way)

@@ -46,6 +46,13 @@ QString SaftPostalCode(const QString &text)
     return QString(text).remove(noDigit).leftJustified(7, '0', true).insert(4, '-');
 }
 
+int CardCountry(const TClientDoc &doc)
+{
+    return doc.type == ClientType::SupplierOrder
+               ? Lookup("ID_NACION", "FORNECEDORES", "CODIGO_FORNECEDOR", doc.client).toInt()
+               : Lookup("ID_NACION", "CLIENTES", "CODIGO_CLIENTE", doc.client).toInt();
+}
+
 static QString TaxCountry(const TClientDoc &doc, const QString &number)
 {
     const auto codeOf = [](int country) {
@@ -57,9 +64,7 @@ static QString TaxCountry(const TClientDoc &doc, const QString &number)
         const QString billed = codeOf(doc.billing.country);
         return billed.isEmpty() ? "PT" : billed;
     }
-    const QString own = codeOf(doc.type == ClientType::SupplierOrder
-                                   ? Lookup("ID_NACION", "FORNECEDORES", "CODIGO_FORNECEDOR", doc.client).toInt()
-                                   : Lookup("ID_NACION", "CLIENTES", "CODIGO_CLIENTE", doc.client).toInt());
+    const QString own = codeOf(doc.taxCountry != 0 ? doc.taxCountry : CardCountry(doc));
     if (!own.isEmpty() && own != "PT")
         return own;
     // Older data have foreigners whom only their address tells.

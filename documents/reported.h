@@ -17,8 +17,10 @@ QString VehicleOf(const TClientDoc &doc);
 // The Portuguese form, "4400-123", of whatever digits the text has.
 QString SaftPostalCode(const QString &text);
 
-// The buyer's tax number, without prefix and never empty, and the country that gave it. That is the country of the
-// client's card, wherever the document was billed.
+// Of the client, or of the supplier who gets the order; 0 without a card.
+int CardCountry(const TClientDoc &doc);
+// The buyer's tax number, without prefix and never empty, and the country that gave it. That is the country which the
+// client's card named at the issue, wherever the document was billed.
 struct TBuyerTaxId
 {
     QString country;

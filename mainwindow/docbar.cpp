@@ -73,6 +73,7 @@ TDocBar::TDocBar(QWidget *parent)
     for (QPushButton *button : {m_overview, m_clients, m_suppliers}) {
         button->setCheckable(true);
         button->setAutoDefault(false);
+        button->setProperty("bare", true);
     }
     m_kinds->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_kinds->setFrameShape(QFrame::NoFrame);

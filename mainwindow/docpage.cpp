@@ -42,7 +42,7 @@ public:
             const bool open = IsOneOf(state, {DocState::Open, DocState::PartlySettled});
             if (open && Name(index) == "DATA_VENCIMENTO"
                 && ValueOf(index, "DATA_VENCIMENTO").toDate() < QDate::currentDate())
-                return QColor(0xb3261e);
+                return QGuiApplication::palette().color(QPalette::BrightText);
         }
         return TDataSetModel::data(index, role);
     }
@@ -138,7 +138,6 @@ TDocPage::TDocPage(QWidget *parent)
     m_group->setObjectName("lbGrupo");
     lbTotais->setObjectName("lbTotais");
     BTNova->setDefault(true);
-    BTNova->setIcon(ResGlyph("new", palette().color(QPalette::HighlightedText)));
     Procura->setObjectName("Procura");
     Procura->setPlaceholderText("Nome, NIF, número, referência, valor, data ou estado");
     Procura->setClearButtonEnabled(true);

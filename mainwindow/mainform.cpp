@@ -56,7 +56,7 @@ static constexpr const char *Look = R"(
     #opBar { background: palette(base); border-right: 1px solid palette(midlight); }
     #opBar QPushButton { border: 1px solid transparent; background: transparent; text-align: left; padding: 7px 9px; }
     #opBar QPushButton:hover { background: palette(alternate-base); }
-    #opBar QPushButton:checked { color: palette(highlight); font-weight: 600; background: palette(window); }
+    #opBar QPushButton:checked { font-weight: 600; background: palette(window); }
     #opBar #opBarClients, #opBar #opBarSuppliers { min-width: 0; text-align: center; padding: 7px 3px; }
     #opBarKinds { border: 1px solid transparent; outline: none; }
     #opBar QPushButton:focus, #opBarKinds:focus { border: 1px solid palette(highlight); border-radius: 5px; }

@@ -212,7 +212,7 @@ void RestateOrder(int code)
     bool hasCome = false;
     bool isLeft = false;
     for (const TDocLine &line : order->lines.rows) {
-        if (line.quantity <= 0)
+        if (line.IsText() || line.quantity < 0)
             continue;
         long double &rest = received[GoodsOf(line)];
         const long double taken = VarRound(std::clamp(rest, 0.0L, line.quantity), LineDecimals);

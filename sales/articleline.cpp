@@ -39,7 +39,11 @@ TArticleSearch FindSaleArticles(const TSale &sale, const QString &typed)
         " LEFT JOIN LOTES_DUMP L ON L.ID_ARTIGO = A.ID_ARTIGO AND L.ACTIVO = 'S'"
         " WHERE UPPER(A."
             + ReferenceColumn(sale.referenceKind) + ") = :REFERENCIA"
-            + " AND A.ID_EMPRESA + 0 = :EMPRESA AND A.ACTIVO = 'S'",
+            + " AND A.ID_EMPRESA + 0 = :EMPRESA AND A.ACTIVO = 'S'"
+            // No supplier has what is only put together at its sale.
+            + (sale.IsSupplierOrder()
+                   ? " AND COALESCE(A.TIPO_COMPOSTO, 0) < " + QString::number(int(TComposite::AtSale))
+                   : QString()),
         {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}}, [&](const TRow &row) {
             search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")});
         });

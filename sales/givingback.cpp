@@ -80,6 +80,17 @@ public:
         }
     }
 
+    long double LeftAfter(TDocLines note) const
+    {
+        std::erase_if(note.rows, [this](const TDocLine &line) { return line.source.doc != m_code; });
+        long double left = 0;
+        for (const auto &[rate, amount] : m_left)
+            left += amount;
+        for (const auto &[rate, amount] : TotalsOf(note))
+            left -= amount;
+        return left;
+    }
+
 private:
     struct TPart
     {
@@ -197,4 +208,16 @@ void GiveBackAsCharged(TDocLines &note)
         if (const auto invoice = LoadClientDoc(code))
             TCreditedInvoice(*invoice).GiveBackIn(note);
     }
+}
+
+long double GivenBackTooMuch(const TDocLines &note)
+{
+    constexpr long double Rounding = 0.1L;
+    long double tooMuch = 0;
+    for (const int code : InvoicesOf(note)) {
+        const auto invoice = LoadClientDoc(code);
+        const long double left = invoice ? TCreditedInvoice(*invoice).LeftAfter(WithVAT(note)) : 0;
+        tooMuch += left < -Rounding ? -left : 0;
+    }
+    return tooMuch;
 }

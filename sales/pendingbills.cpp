@@ -127,43 +127,57 @@ static QString RepeatedDiscountColumn(size_t discount)
     return "DESC_REPETIDO" + QString::number(discount + 1);
 }
 
-// Exempt lines wait as they would be without the exemption, so that it can still be lifted to the cent. The reason
-// marks them, also where there is a rate.
-static TDocLines LinesToPark(const TSale &sale)
+static void VATColumns(const QString &prefix, auto &vat, auto &column)
 {
-    if (!sale.exemption)
-        return sale.doc.lines;
-    TSale taxed = sale;
-    LiftExemption(taxed);
-    for (size_t row = 0; row < sale.doc.lines.rows.size(); ++row) {
-        const TDocLine &line = sale.doc.lines.rows[row];
-        QString &mark = taxed.doc.lines.rows[row].vat.exemptionCode;
-        if (line.exempted && line.vat.rate == 0 && !line.IsText() && mark.isEmpty())
-            mark = sale.exemption->exemptionCode;
-    }
-    return taxed.doc.lines;
+    column(prefix + "IVA", vat.rate);
+    column(prefix + "TXT_IVAISE", vat.exemption);
+    column(prefix + "TXT_IVAISE_COD", vat.exemptionCode);
+    column(prefix + "IVA_REGION", vat.region);
 }
 
-static void ExemptAgain(TSale &sale, const TLineVAT &reason)
+// What lines know beside their columns, and no issued document needs.
+static void SaveLineMemory(const TDocLine &line, const TParams &key)
 {
-    for (TDocLine &line : sale.doc.lines.rows) {
-        if (line.IsText())
-            continue;
-        if (line.vat.exemptionCode.isEmpty()) {
-            line.taxed = TTaxedPrice{line.vat, line.price.first};
-            line.exempted = line.vat;
-        } else if (line.vat.rate != 0) {
-            line.vat.exemptionCode.clear();
-        }
+    TColumnWriter writer;
+    if (line.tie.each != 0 || line.tie.own != 0) {
+        writer("QTD_POR_COMPOSTO", line.tie.each);
+        writer("QTD_DADA", line.tie.own);
+        writer("COMPOSTOS_DADOS", line.tie.ownUnits);
     }
-    Exempt(sale, reason);
+    if (line.taxed) {
+        writer("TRIB_PRECO", line.taxed->price);
+        VATColumns("TRIB_", line.taxed->vat, writer);
+    }
+    if (line.exempted)
+        VATColumns("ANTES_", *line.exempted, writer);
+    if (!writer.columns.isEmpty())
+        UpdateRow("DOC_DUMP_CLI_TMP", key, writer.columns);
+}
+
+static void LoadLineMemory(TDocLines &lines, int bill)
+{
+    ForEachRow("SELECT * FROM DOC_DUMP_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", bill}},
+               [&lines](const TRow &row) {
+                   TDocLine &line = *std::ranges::find(lines.rows, row.Int("CODIGO_DUMP"), &TDocLine::code);
+                   const TColumnReader reader(row);
+                   if (!row.IsNull("QTD_POR_COMPOSTO")) {
+                       reader("QTD_POR_COMPOSTO", line.tie.each);
+                       reader("QTD_DADA", line.tie.own);
+                       reader("COMPOSTOS_DADOS", line.tie.ownUnits);
+                   }
+                   if (!row.IsNull("TRIB_IVA")) {
+                       reader("TRIB_PRECO", line.taxed.emplace().price);
+                       VATColumns("TRIB_", line.taxed->vat, reader);
+                   }
+                   if (!row.IsNull("ANTES_IVA"))
+                       VATColumns("ANTES_", line.exempted.emplace(), reader);
+               });
 }
 
 // Answers its code.
 static int SavePendingBill(const TSale &sale, int table)
 {
     TClientDoc bill = sale.doc;
-    bill.lines = LinesToPark(sale);
     bill.tables = TDocTables::PendingBills;
     bill.table = table;
     bill.issue.user = CurrentUserCode();
@@ -185,6 +199,7 @@ static int SavePendingBill(const TSale &sale, int table)
     UpdateRow("DOC_CAB_CLI_TMP", {{"CODIGO_DOCUMENTO", bill.code}}, writer.columns);
     const QString side = BringsGoodsIn(bill.type) ? "NS_DOC_ENT" : "NS_DOC_SAI";
     for (const TDocLine &line : bill.lines.rows) {
+        SaveLineMemory(line, {{"CODIGO_DOCUMENTO", bill.code}, {"CODIGO_DUMP", line.code}});
         for (const QString &serial : line.serials) {
             InsertRow("NUM_SERIE_TMP", {{"NS_ID_EMPRESA", bill.company},
                                         {"NS_ID_ARTIGO", line.article},
@@ -274,10 +289,11 @@ static void TakeRepeatedDiscounts(TSale &sale, const TRow &bill)
 // False when the bill is gone.
 static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
 {
-    const auto bill = LoadClientDoc(code, TDocTables::PendingBills);
+    auto bill = LoadClientDoc(code, TDocTables::PendingBills);
     const auto more = ReadRow("SELECT * FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}});
     if (!bill || !more)
         return false;
+    LoadLineMemory(bill->lines, code);
     TSale parked{.doc = *bill};
     const TColumnReader reader(*more);
     SaleColumns(parked, reader);
@@ -285,10 +301,17 @@ static bool LoadPendingBill(TSale &sale, int code, TAsk &ask)
     TakeChoices(sale, parked);
     TakeDoc(sale, parked);
     TakeRepeatedDiscounts(sale, *more);
-    if (const QString reason = more->Text("TXT_IVAISE_COD"); !reason.isEmpty())
-        ExemptAgain(sale, {0, more->Text("TXT_IVAISE"), reason, more->Text("IVA_REGION")});
-    for (TDocLine &line : sale.doc.lines.rows)
-        RememberVAT(sale, line);
+    if (const QString reason = more->Text("TXT_IVAISE_COD"); !reason.isEmpty()) {
+        // Earlier versions parked exempt lines as taxed ones with the reason's code.
+        for (TDocLine &line : sale.doc.lines.rows) {
+            if (line.exempted || line.vat.rate == 0)
+                continue;
+            if (line.vat.exemptionCode.isEmpty())
+                line.exempted = line.vat;
+            line.vat.exemptionCode.clear();
+        }
+        Exempt(sale, {0, more->Text("TXT_IVAISE"), reason, more->Text("IVA_REGION")});
+    }
     return true;
 }
 

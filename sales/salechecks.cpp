@@ -16,6 +16,7 @@
 #include "platform/text/mask.h"
 #include "printing/settings/doctypeparams.h"
 #include "printing/settings/printsettings.h"
+#include "sales/givingback.h"
 #include "sales/noteregime.h"
 #include "sales/salelines.h"
 #include "sales/salestock.h"
@@ -418,6 +419,15 @@ static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
     return warnings;
 }
 
+static QString GivenBackWarning(const TSale &sale)
+{
+    const long double tooMuch = sale.Type() == ClientType::CreditNote ? GivenBackTooMuch(sale.doc.lines) : 0;
+    if (tooMuch == 0)
+        return {};
+    return "• Devolve mais " + FormatMask(Company().mask1, tooMuch)
+           + " do que foi faturado: falta trazer da fatura o desconto que lá tem uma linha própria.\r\r";
+}
+
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
 {
     return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
@@ -468,7 +478,7 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
         priceWarnings += warning.isEmpty() ? TypedPriceWarning(sale, article) : warning;
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
-                       + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock)
+                       + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock) + GivenBackWarning(sale)
                        + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {

@@ -5,6 +5,7 @@
 #include "certification/taxrules.h"
 #include "documents/effects.h"
 #include "documents/imports.h"
+#include "documents/reported.h"
 #include "frame/company/numbering.h"
 #include "frame/links.h"
 #include "frame/start/session.h"
@@ -23,6 +24,7 @@ static bool HasNoTotal(const TClientDoc &doc)
 
 static void CompleteClient(TClientDoc &doc)
 {
+    doc.taxCountry = CardCountry(doc);
     if (doc.client == 0 && IsOneOf(doc.type, {ClientType::TransportGuide, ClientType::DeliveryGuide})) {
         doc.name = doc.taxNumber = "";
         return;

@@ -43,6 +43,7 @@ CREATE TABLE DOC_CAB_CLI (
     DCC_LOCAL_FAT        VARCHAR(150),
     DCC_CPOSTAL_FAT      VARCHAR(150),
     DCC_ID_NACION_FAT    INTEGER DEFAULT 0,
+    ID_NACION_NIF        INTEGER DEFAULT 0, -- that of the client's card at the issue; 0 in older data
     DCC_MORADA_CAR       VARCHAR(250),
     DCC_LOCAL_CAR        VARCHAR(150),
     DCC_CPOSTAL_CAR      VARCHAR(150),

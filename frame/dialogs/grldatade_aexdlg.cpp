@@ -81,7 +81,7 @@ void TGrlDataDe_AExDlg::dtChange()
     else
         m_period = YearPeriod(dtAno->value());
     lbIntDatas->setText(DateText(m_period.from) + " .. " + DateText(m_period.to));
-    lbIntDatas->setStyleSheet(m_period.to < m_period.from ? "color: #c62828" : "");
+    lbIntDatas->setStyleSheet(m_period.to < m_period.from ? "color: palette(bright-text)" : "");
 
     // Entering a field chooses its option, so Tab goes only through those of the option that is chosen.
     for (const Option &option : m_options) {

@@ -56,6 +56,9 @@ void ApplyColorScheme()
     look.accent = GetColorSlot(csSpecial);
     look.accentPressed = GetColorSlot(csSpecialPressed);
     look.border = GetColorSlot(csBorder);
+    // Light words stand on lists and cards, too.
+    if (qGray(look.text.rgb()) > qGray(look.window.rgb()))
+        look.surface = MixColors(look.window, look.text, 0.06);
     look.gradientButtons = GetColorSlot(csButtonFace) == QColor(Qt::black);
     // Most users keep the built-in colours, and every open window is styled anew.
     static ThemeColors shown;

@@ -61,7 +61,7 @@ void TPasswordDlg::BuildLayout()
     Label9->setStyleSheet("color: palette(highlighted-text);");
     lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     lbSuperVis->setStyleSheet(
-        "color: palette(link-visited); background: palette(base); border-radius: 9px; padding: 2px 9px; font-weight: 600;");
+        "color: palette(link-visited); background: palette(highlighted-text); border-radius: 9px; padding: 2px 9px; font-weight: 600;");
     lbRecover->setStyleSheet(
         "QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
         "QPushButton:focus { border: 1px solid palette(highlight); }");

@@ -47,7 +47,8 @@ void TPassWQDlg::BuildLayout()
         Fill(sbUsers),
         Row{Stretch, imgExit},
     });
-    lbAppCaption->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlight);");
+    lbAppCaption->setStyleSheet("font-size: 20pt; font-weight: 600;");
+    lbAppCaption->setProperty("accented", true);
     lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     lbSuperVis->setStyleSheet(
         "color: palette(highlighted-text); background: palette(highlight); border-radius: 11px; padding: 3px 12px; font-weight: 600;");

@@ -8,6 +8,7 @@
 #include <QTextCharFormat>
 #include <QToolTip>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -37,34 +38,74 @@ QColor ReadableOn(const QColor &background)
     return Luminance(background) > 0.25 ? QColor(0x1c2529) : QColor(Qt::white);
 }
 
+static constexpr QRgb Warning = 0xb3261e;
+
+static QColor Lighter(const QColor &accent)
+{
+    return MixColors(accent, Qt::white, 0.15);
+}
+
+// The colour, as near to that of the text as it takes to read words of it on the window and in lists.
+static QColor Legible(const QColor &color, const ThemeColors &colors)
+{
+    const auto contrast = [](const QColor &a, const QColor &b) {
+        const auto [less, more] = std::minmax({Luminance(a), Luminance(b)});
+        return (more + 0.05) / (less + 0.05);
+    };
+    constexpr double Enough = 4;
+    QColor legible = color;
+    for (int tenths = 1;
+         tenths < 10 && std::min(contrast(legible, colors.window), contrast(legible, colors.surface)) < Enough;
+         ++tenths)
+        legible = MixColors(color, colors.text, tenths / 10.0);
+    return legible;
+}
+
+static bool IsDark(const QColor &ground)
+{
+    return Luminance(ground) < 0.2;
+}
+
 QPalette ThemePalette(const ThemeColors &colors)
 {
     const QColor mutedText = MixColors(colors.text, colors.window, 0.33);
-    // The text of fields and lists is dark and has to stay legible on every second line.
-    const double tint = Luminance(colors.window) > 0.5 ? 0.7 : 0.1;
+    // The text of fields and lists has to stay legible on every second line.
+    const double tint = Luminance(colors.window) > 0.5 || IsDark(colors.surface) ? 0.7 : 0.1;
+    const bool suits = IsDark(colors.surface) == (Luminance(colors.text) >= 0.3);
     QPalette palette;
     palette.setColor(QPalette::Window, colors.window);
     palette.setColor(QPalette::WindowText, colors.text);
     palette.setColor(QPalette::Base, colors.surface);
     palette.setColor(QPalette::AlternateBase, MixColors(colors.surface, colors.window, tint));
-    palette.setColor(QPalette::Text, Luminance(colors.text) < 0.3 ? colors.text : ReadableOn(colors.surface));
+    palette.setColor(QPalette::Text, suits ? colors.text : ReadableOn(colors.surface));
     palette.setColor(QPalette::Button, colors.button);
     palette.setColor(QPalette::ButtonText, ReadableOn(colors.button));
     palette.setColor(QPalette::Light, colors.surface);
-    palette.setColor(QPalette::Midlight, MixColors(colors.window, colors.border, 0.5));
+    palette.setColor(QPalette::Midlight, MixColors(colors.window, colors.border, IsDark(colors.surface) ? 0.25 : 0.5));
     palette.setColor(QPalette::Mid, colors.border);
     palette.setColor(QPalette::Dark, mutedText);
     palette.setColor(QPalette::Shadow, colors.text);
     palette.setColor(QPalette::Highlight, colors.accent);
     palette.setColor(QPalette::HighlightedText, ReadableOn(colors.accent));
-    palette.setColor(QPalette::Link, MixColors(colors.accent, Qt::white, 0.15));
+    palette.setColor(QPalette::Link, Legible(Lighter(colors.accent), colors));
     palette.setColor(QPalette::LinkVisited, colors.accentPressed);
+    // What is overdue, refused or cannot be taken back.
+    palette.setColor(QPalette::BrightText, Legible(Warning, colors));
     palette.setColor(QPalette::ToolTipBase, QColor(0x1c2529));
     palette.setColor(QPalette::ToolTipText, Qt::white);
     palette.setColor(QPalette::PlaceholderText, MixColors(palette.color(QPalette::Text), colors.surface, 0.5));
     for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, MixColors(mutedText, colors.window, 0.3));
     return palette;
+}
+
+// As near to the chosen colour as the caption and the picture of the button allow.
+static QColor PressedFace(const ThemeColors &colors)
+{
+    QColor face = colors.buttonPressed;
+    for (int tenths = 9; tenths > 0 && ReadableOn(face) != ReadableOn(colors.button); --tenths)
+        face = MixColors(colors.button, colors.buttonPressed, tenths / 10.0);
+    return face;
 }
 
 // What the style sheet needs beyond the palette.
@@ -75,18 +116,25 @@ static QString Fill(QString sheet, const ThemeColors &colors)
                                             .arg(MixColors(color, Qt::white, 0.6).name(), color.name())
                                       : color.name();
     };
+    const auto arrow = [](const QColor &ground) { return IsDark(ground) ? "-light" : ""; };
     const std::pair<const char *, QString> values[] = {
+        {"@headerArrow", arrow(colors.header)},
         {"@headerText", colors.headerText.name()},
         {"@header", colors.header.name()},
-        {"@buttonPressed", colors.buttonPressed.name()},
+        {"@buttonPressed", PressedFace(colors).name()},
         {"@buttonHover", face(MixColors(colors.button, colors.buttonPressed, 0.4))},
+        {"@buttonArrow", arrow(colors.button)},
         {"@button", face(colors.button)},
+        {"@arrow", arrow(colors.surface)},
         // Mixed, since a scheme may have a border as dark as its text.
         {"@disabledText", MixColors(colors.text, colors.window, 0.6).name()},
         {"@disabledBorder", MixColors(colors.border, colors.window, 0.75).name()},
         {"@toolPressed", MixColors(colors.border, colors.window, 0.5).name()},
         {"@accentPressed", colors.accentPressed.name()},
+        {"@accentHover", Lighter(colors.accent).name()},
+        {"@accentText", Legible(colors.accent, colors).name()},
         {"@accent", face(colors.accent)},
+        {"@refused", IsDark(colors.surface) ? MixColors(colors.surface, Warning, 0.3).name() : "#fdf3f2"},
         // The percentage stands on both the bar and its ground.
         {"@progress", MixColors(colors.accent, colors.surface, 0.55).name()},
         {"@mark", ReadableOn(colors.accent) == QColor(Qt::white) ? "" : "-dark"},

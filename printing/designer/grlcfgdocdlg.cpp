@@ -366,7 +366,7 @@ void TGrlCfgDocDlg::ShowValidation()
     const bool validated = IsTemplateValidated(*current);
     lbValidacao->setText(validated ? "Modelo validado" : "Modelo não validado: não imprime documentos");
     lbValidacao->setToolTip("<p>" + TDesignCommands::ValidationAdvice().toHtmlEscaped());
-    lbValidacao->setStyleSheet(validated ? "" : "color: #b3261e; font-weight: 600");
+    lbValidacao->setStyleSheet(validated ? "" : "color: palette(bright-text); font-weight: 600");
 }
 
 void TGrlCfgDocDlg::ShowHint(const QString &hint)

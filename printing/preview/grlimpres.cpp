@@ -9,6 +9,7 @@
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
+#include "printing/preview/zoomkeys.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -65,6 +66,7 @@ TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
     BuildLayout();
     ConnectPages();
     HandScansDown(Paginas);
+    new TZoomKeys(Paginas);
     new TScanInbox(
         Paginas, [] { return true; }, [this](const QString &text, bool) { TellRead(text); });
     const QSize room = screen()->availableSize();

@@ -3,6 +3,8 @@
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "platform/text/mask.h"
+#include "purchases/purchaseimport.h"
+#include "sales/form/salepanel.h"
 
 using namespace PurchaseColumn;
 
@@ -96,6 +98,45 @@ bool TPurchaseLineModel::HasButton(const QModelIndex &cell) const
     if (cell.column() == Reference)
         return HasSerialNumbers(Line(cell.row()).article) && !m_purchase.doc.gathers;
     return IsOneOf(cell.column(), {Price1, Price2, Quantity, Discount, VAT}) && flags(cell) & Qt::ItemIsEditable;
+}
+
+// What a line that was stored without a quantity would have come with. The return of a consignment takes it from there.
+static TDocLine TermsOf(const TPurchase &purchase, const TDocLine &line)
+{
+    if (line.source.line != 0) {
+        TPurchase trial = purchase;
+        trial.doc.lines.rows.clear();
+        ImportConsignment(trial, purchase.doc.source);
+        for (const TDocLine &consigned : trial.doc.lines.rows) {
+            if (consigned.source.line == line.source.line)
+                return consigned;
+        }
+    }
+    const auto bought = line.article == 0 ? std::nullopt : Carrega_Artigo(purchase, {line.article, line.batch});
+    return bought.value_or(NewPurchaseLine(purchase));
+}
+
+bool TPurchaseLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
+{
+    const int row = cell.row();
+    const TDocLine before = Line(row);
+    const bool hadNoTerms = HasLine(row) && before.IsText() && before.price == TMoney() && before.vat == TLineVAT();
+    TDocLineModel::setData(cell, value, role);
+    TDocLine line = Line(row);
+    // Left as it is, it would pass for an exempt one.
+    if (hadNoTerms && (!line.IsText() || line.price != TMoney())) {
+        TellFailureOf(m_form, [&] {
+            const TDocLine terms = TermsOf(m_purchase, line);
+            if (line.price == TMoney())
+                line.price = terms.price;
+            line.unit = terms.unit;
+            line.discounts = terms.discounts;
+            line.vat = terms.vat;
+            line.withholding = terms.withholding;
+            SetLine(row, line, cell.column() == Price2 ? TTypedPrice::Second : TTypedPrice::First);
+        });
+    }
+    return true;
 }
 
 TVerdict TPurchaseLineModel::PutLine(int row, const TDocLine &line, TTypedPrice)

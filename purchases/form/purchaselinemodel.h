@@ -38,6 +38,7 @@ public:
 
     QVariant headerData(int column, Qt::Orientation orientation, int role) const override;
     Qt::ItemFlags flags(const QModelIndex &cell) const override;
+    bool setData(const QModelIndex &cell, const QVariant &value, int role = Qt::EditRole) override;
     bool DeleteRow(int row) override;
     bool HasButton(const QModelIndex &cell) const override;
 

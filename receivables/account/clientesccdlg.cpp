@@ -171,7 +171,7 @@ void TClientesCCDlg::Carrega_Creditos()
                                                         {SaldoVencido, credit.overdue}};
     for (const auto &[label, amount] : figures) {
         label->setText(AmountText(amount));
-        label->setStyleSheet(QString("font-weight: 600") + (amount < 0 ? "; color: #b3261e" : ""));
+        label->setStyleSheet(QString("font-weight: 600") + (amount < 0 ? "; color: palette(bright-text)" : ""));
     }
 }
 

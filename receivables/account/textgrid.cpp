@@ -46,7 +46,8 @@ public:
         case Qt::ForegroundRole:
             if (row.cancelled)
                 return QGuiApplication::palette().brush(QPalette::Disabled, QPalette::Text);
-            return row.redColumn == index.column() ? QColor(0xb3261e) : QVariant();
+            return row.redColumn == index.column() ? QGuiApplication::palette().color(QPalette::BrightText)
+                                                   : QVariant();
         default: return {};
         }
     }

@@ -4,6 +4,7 @@
 #include "certification/series.h"
 #include "documents/posting.h"
 #include "documents/rectification.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -221,6 +222,7 @@ static TReceipt ReceiptOf(const TReceiptDraft &draft)
                      .total = {draft.IsRectification() ? draft.OpenTotal() : draft.Total()}};
     header.settled = header.totals.total;
     header.series = draft.series.chosenId;
+    header.taxCountry = CardCountry(header);
     if (!IsChequeMode(header.paymentMode))
         header.cheque = {.number = header.cheque.number};
     return receipt;

@@ -153,6 +153,7 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
 {
     const QString description = side.ofClients ? "DESCRICAO" : "DESC_ABV";
     const QString taxNumber = side.ofClients ? "CLIENTE_NIF" : "CONTRIBUINTE";
+    const QString quantity = side.ofClients ? "IIF(" + SellsSomething() + ", L.QUANTIDADE, NULL)" : "L.QUANTIDADE";
     TListingColumns prices = Col::Amounts(side.ofClients ? "P. Unit. " : "Pr. Unit. ", "PRECO#", "L.PRECO#");
     for (TListingColumn &price : prices)
         price.summable = false;
@@ -164,7 +165,7 @@ TListing GuideLines(const TSide &side, const TReportRequest &request)
         Col::Plain("Descrição", description, "L." + description, 30),
         Col::Amounts(side.ofClients ? "V. Total " : "Val.Total ", "SUB_TOTAL#", "L.SUB_TOTAL#"),
         prices,
-        Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", "L.QUANTIDADE", 10),
+        Col::Quantity(side.ofClients ? "Quantidade" : "Quant.", "QUANTIDADE", quantity, 10),
         side.ofClients ? TListingColumns()
                        : TListingColumns{Col::Quantity("Qt.Consign.", "QT_CONSIGNADA", OpenQuantityToInvoice(), 10),
                                          Col::Amounts("Consign. c/IVA ", "VAL_CONSIGNADO#", OpenLineToInvoice('#'))},

@@ -44,7 +44,7 @@ static TListing ClientLines(const TReportRequest &)
     const QString country = ValueIn("LIVRO_NACION", "NAC_DESCR", "ID_NACION", OfClient("ID_NACION"));
     return {.title = "Artigos de Clientes",
             .table = "DOC_DUMP_CLI",
-            .from = TypedSaleLines + " WHERE " + IsSale() + " AND L.QUANTIDADE <> 0",
+            .from = TypedSaleLines + " WHERE " + IsSale() + " AND " + SellsSomething(),
             .columns = {Col::Plain("Tipo Docum.", "DESCRICAO", "T.DESCRICAO", 12)
                             .Picking(Choices::CompanyTypes("CODIGO_TIPO IN " + SaleTypes())),
                         DocCol::Number(),
@@ -174,7 +174,7 @@ static TListing SalesmanLines(const TReportRequest &request)
     TListing listing{.title = ofOrders ? "Vendedores - Artigos / Encomenda" : "Vendedores - Artigos / Faturação",
                      .table = "DOC_DUMP_CLI",
                      .from = TypedSaleLines + " LEFT JOIN VENDEDORES S ON S.CODIGO_VENDEDOR = D.CODIGO_VENDEDOR WHERE "
-                             + IsSale(types) + " AND L.QUANTIDADE <> 0",
+                             + IsSale(types) + " AND " + SellsSomething(),
                      .columns = SalesmanColumns(ofOrders),
                      .order = {"NOMEVEND", "NUMERO", "CLIENTE_NIF", "CLIENTE_NOME", "DESCRICAO"},
                      .totals = {"QTD_REAL", "VT_S_IVA1", "VT_C_IVA1"},

@@ -53,13 +53,13 @@ static TListing ClientArticles(const TReportRequest &request)
 {
     const bool articleFirst = request.key == "AnliseArtigoCliente1";
     TListing listing = ByPartyAndArticle(request, "Cliente", articleFirst);
-    listing.from =
-        "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, "
-        + KeysAndSums(SoldQuantity(), SignedSale("L.QUANTIDADE"))
-        + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
-        + " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-        + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
-        + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND L.QUANTIDADE <> 0 GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
+    listing.from = "(SELECT D.CLIENTE_NIF, D.CLIENTE_NOME, C.TIPO, L.DESCRICAO, "
+                   + KeysAndSums(SoldQuantity(), SignedSale("L.QUANTIDADE"))
+                   + " FROM DOC_CAB_CLI D LEFT JOIN CLIENTES C ON C.CODIGO_CLIENTE = D.CODIGO_CLIENTE"
+                   + " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                   + " LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO WHERE " + IsSale()
+                   + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE AND " + SellsSomething()
+                   + " GROUP BY 1, 2, 3, 4, 5, 6, 7, 8, 9) G";
     listing.columns = {Col::Plain("NIF", "CLIENTE_NIF", "G.CLIENTE_NIF", 15),
                        Col::Plain("Cliente", "CLIENTE_NOME", "G.CLIENTE_NOME", 30), ArticleSums(40),
                        ClientTypeOfGroup()};

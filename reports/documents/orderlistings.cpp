@@ -8,10 +8,12 @@
 using namespace Col;
 
 // Of the type :TIPO.
-static constexpr char OrderLines[] =
-    "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-    " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO <> :ANULADO"
-    " AND L.QUANTIDADE IS NOT NULL";
+static QString OrderLines()
+{
+    return "DOC_CAB_CLI D JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+           " WHERE D.ID_EMPRESA = :EMPRESA AND D.CODIGO_TIPO = :TIPO AND D.CODIGO_ESTADO <> :ANULADO AND "
+           + SellsSomething();
+}
 
 static TListingColumn OrderState()
 {
@@ -32,7 +34,8 @@ static TListingColumns WholeOrder()
 {
     const QString onFirstLine =
         "IIF(EXISTS(SELECT 1 FROM DOC_DUMP_CLI E WHERE E.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
-        " AND E.CODIGO_DUMP + 0 < L.CODIGO_DUMP AND E.QUANTIDADE IS NOT NULL), NULL, %1)";
+        " AND E.CODIGO_DUMP + 0 < L.CODIGO_DUMP AND "
+        + SellsSomething("E") + "), NULL, %1)";
     return {Quantity("Encom.", "ENCOMENDAS", onFirstLine.arg(1), 6),
             Amount("Total encom.", "TOTDOC1", onFirstLine.arg("D.VALOR_TOTAL1"), 10)};
 }
@@ -44,7 +47,7 @@ static TListing MapaEncomendasClientes(const TReportRequest &request)
     const QDate latest = ServerNow().date().addDays(-request.alertDays.value_or(0));
     return {.title = "Encomendas de clientes",
             .table = "DOC_DUMP_CLI",
-            .from = OrderLines + QString(waiting ? " AND D.CODIGO_ESTADO = :ABERTO" : ""),
+            .from = OrderLines() + QString(waiting ? " AND D.CODIGO_ESTADO = :ABERTO" : ""),
             .params = {{"TIPO", ClientType::Order}, {"ABERTO", DocState::Open}},
             .columns = {DocCol::Number("Núm.Docum."), OrderState(), DocCol::Situation("D.DCC_SIT_ID", 10), Imported(),
                         DocCol::Issued().Between({}, waiting ? latest : QVariant()), DocCol::Due("Dt.Entrega"),
@@ -64,7 +67,7 @@ static TListing SupplierOrders(const TReportRequest &)
 {
     return {.title = "Encomendas a Fornecedores",
             .table = "DOC_DUMP_CLI",
-            .from = OrderLines,
+            .from = OrderLines(),
             .params = {{"TIPO", ClientType::SupplierOrder}},
             .columns = {DocCol::Number("Núm.docum."), OrderState().Between("Em aberto", {}),
                         DocCol::Situation("D.DCC_SIT_ID", 10), SaleCol::Imported(), DocCol::Issued(),

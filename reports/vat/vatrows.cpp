@@ -140,30 +140,43 @@ QString VistaIVAVendas(const TPeriod &period)
            + ") V LEFT JOIN DESCRICOES T ON T.DES_TIPO = 'ProdType' AND T.DES_CODIGO = V.TIPO";
 }
 
-// For each document and rate, of its own lines and of those that it has gathered from documents that meet the condition
-// on O.
-static QString PurchaseSums(const TPeriod &period, const QString &gathered)
+// For each document and rate, of its own lines and of those that it has gathered. ANTES marks what a gathered document
+// has charged already.
+static QString PurchaseLines(const TPeriod &period)
 {
     const QString charging = SQLList(SupplierType::Invoicing);
-    const auto linesOf = [&](const QString &link, const QString &condition) {
+    const auto linesOf = [&](const QString &link, const QString &before, const QString &condition) {
         return QString(
-                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, %1 AS INCID"
+                   "SELECT D.CODIGO_DOCUMENTO AS DOC_ID, L.IVA AS TXIVA, %1 AS INCID, %6 AS ANTES"
                    " FROM DOC_CAB_FORN D LEFT JOIN %5 L ON L.%2 = D.CODIGO_DOCUMENTO"
                    " LEFT JOIN DOC_CAB_FORN O ON O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO"
                    " WHERE %3 AND L.IVA IS NOT NULL AND L.QUANTIDADE <> 0%4")
             .arg(SignedPurchase("ROUND(L.SUB_TOTAL1 * (100 - COALESCE(L.DESCONTO, 0)) * 1e4)", "O"), link,
-                 IssuedIn(period, charging), condition, ChargedPurchaseLines());
+                 IssuedIn(period, charging), condition, ChargedPurchaseLines(), before);
     };
-    const QString vat = "SUM(ROUND(INCID * TXIVA / 100))";
-    return "SELECT DOC_ID, TXIVA, " + RoundedPurchaseBase("SUM(INCID)", vat) + " AS TOTINCID, " + RoundedMillionths(vat)
-           + " AS TOTIVA FROM (" + linesOf("CODIGO_DOCUMENTO", "") + " UNION ALL "
-           + linesOf("CODIGO_DOC_ASSOC", " AND D.DOC_ASS = 'S'" + gathered) + ") GROUP BY 1, 2";
+    return linesOf("CODIGO_DOCUMENTO", "0", "") + " UNION ALL "
+           + linesOf("CODIGO_DOC_ASSOC", "IIF(O.CODIGO_TIPO + 0 IN " + charging + ", 1, 0)", " AND D.DOC_ASS = 'S'");
+}
+
+// The sums of a rate as its document rounds them, of the lines that the factor leaves.
+static QString PurchaseBase(const QString &factor = "1")
+{
+    const QString base = "INCID * " + factor;
+    return RoundedPurchaseBase("SUM(" + base + ")", "SUM(ROUND(" + base + " * TXIVA / 100))");
+}
+
+static QString PurchaseVAT(const QString &factor = "1")
+{
+    return RoundedMillionths("SUM(ROUND(INCID * " + factor + " * TXIVA / 100))");
 }
 
 QString BuildPurchaseVatView(const TPeriod &period)
 {
-    // VAT is declared where it is first charged, whatever gathers the purchase later.
-    return PurchaseSums(period, " AND O.CODIGO_TIPO + 0 NOT IN " + SQLList(SupplierType::Invoicing));
+    // VAT is declared where it is first charged, whatever gathers the purchase later. That one's own is the rest of
+    // what it says.
+    return "SELECT DOC_ID, TXIVA, " + PurchaseBase() + " - (" + PurchaseBase("ANTES") + ") AS TOTINCID, "
+           + PurchaseVAT() + " - " + PurchaseVAT("ANTES") + " AS TOTIVA FROM (" + PurchaseLines(period)
+           + ") GROUP BY 1, 2 HAVING MIN(ANTES) = 0";
 }
 
 QString PurchaseVATBesideLines(const TPeriod &period)
@@ -171,6 +184,7 @@ QString PurchaseVATBesideLines(const TPeriod &period)
     // Of all lines at once, as the document's own total is rounded.
     return "SELECT DOC, ROUND(SUM(IVA), 6) AS IVA FROM (SELECT D.CODIGO_DOCUMENTO AS DOC, "
            + SignedPurchase("D.VALOR_IVA1") + " AS IVA FROM DOC_CAB_FORN D WHERE "
-           + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -TOTIVA FROM ("
-           + PurchaseSums(period, "") + ")) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
+           + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -(" + PurchaseVAT()
+           + ") FROM (" + PurchaseLines(period)
+           + ") GROUP BY DOC_ID, TXIVA) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
 }

@@ -24,7 +24,7 @@ TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
     setWindowTitle(" Preços");
     SetLayout(Column{Row{Label20, Stretch, lbIvaInc}, Fill(DBGrid1), Row{Stretch, FSel, FCancelar}});
     resize(460, 320);
-    lbIvaInc->setStyleSheet("color: #b3261e;");
+    lbIvaInc->setStyleSheet("color: palette(bright-text);");
     lbIvaInc->setVisible(Company().pricesIncludeVAT);
     if (Company().pricesIncludeVAT)
         Label20->setText("Preçário (c/IVA):");

@@ -255,7 +255,7 @@ void TDocumentoSaidaDlg::ShowRemark()
     const QString urgent = typesLines ? entry->Hint() : QString();
     const QString notes = m_sale.doc.notes.simplified();
     Observacoes->setText(!urgent.isEmpty() ? urgent : notes.isEmpty() && typesLines ? HintFor(m_sale) : notes);
-    Observacoes->setStyleSheet(urgent.isEmpty() ? "" : "color: #b3261e; font-weight: 600;");
+    Observacoes->setStyleSheet(urgent.isEmpty() ? "" : "color: palette(bright-text); font-weight: 600;");
     Observacoes->setToolTip(PlainHint(m_sale.doc.notes));
 }
 

@@ -84,14 +84,17 @@ static void SellAgain(const TSale &sale, TDocLine &line)
     TSale trial = sale;
     trial.doc.lines.rows.clear();
     TNobody nobody;
-    const TArticleRequest request{.key = {line.article, line.batch}, .applyPrice = false, .followUp = false};
+    const bool atCost = sale.IsSupplierOrder();
+    const TArticleRequest request{.key = {line.article, line.batch}, .applyPrice = atCost, .followUp = false};
     if (InsertArticleLine(trial, request, nobody).row < 0)
         return;
     const TDocLine &entered = trial.doc.lines.rows.front();
     line.unit = entered.unit;
     line.discounts = entered.discounts;
     line.withholding = entered.withholding;
-    if (const auto listed = sale.IsSupplierOrder() ? std::nullopt : LoadArticlePrice(line.article, sale.priceList))
+    if (atCost)
+        line.price = entered.price;
+    else if (const auto listed = LoadArticlePrice(line.article, sale.priceList))
         SetListPrice(sale, line, sale.doc.lines.pricing.InBoth(listed->price1));
 }
 

@@ -201,7 +201,7 @@ void TSaleParty::ShowCredit()
     const auto show = [](QLabel *label, bool visible, const QString &text, bool red) {
         label->setVisible(visible);
         label->setText(text);
-        label->setStyleSheet(red ? "color: #b3261e; font-weight: 600;" : "");
+        label->setStyleSheet(red ? "color: palette(bright-text); font-weight: 600;" : "");
     };
     show(Numero, known, "Número: " + QString::number(m_sale.client.number), false);
     show(TipoCliente, known, m_sale.client.kind, false);

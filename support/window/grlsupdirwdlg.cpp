@@ -58,7 +58,7 @@ void TGrlSupDirWDlg::BuildLayout()
     conditions->setWordWrap(true);
     lbAviso->setWordWrap(true);
     lbAviso->setTextFormat(Qt::PlainText);
-    lbAviso->setStyleSheet("color: #b3261e;");
+    lbAviso->setStyleSheet("color: palette(bright-text);");
     LoadResGlyph(btAnt, "previous");
     LoadResGlyph(btStop, "stop");
     LoadResGlyph(btCancel, "exit");

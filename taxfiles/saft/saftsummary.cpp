@@ -2,6 +2,7 @@
 
 #include "certification/sending.h"
 #include "certification/taxrules.h"
+#include "documents/amounts.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/start/session.h"
@@ -82,7 +83,9 @@ private:
     QString CountedLines(const QString &rows) const
     {
         const int texts =
-            ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI D" + rows + " AND L.QUANTIDADE = 0", m_params).toInt();
+            ReadValue("SELECT COUNT(L.CODIGO_DUMP) FROM DOC_CAB_CLI D" + rows + " AND NOT " + SellsSomething(),
+                      m_params)
+                .toInt();
         return Counted(rows, "anuladas")
                + (texts == 0 ? QString() : QString("; %1 de texto, fora do ficheiro").arg(texts));
     }

@@ -293,6 +293,42 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
 }
 
+TEST_F(PurchaseFormTest, AQuantityOfNoughtByASlipIsCorrectedWithoutLosingVATOrDiscount)
+{
+    UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});
+    const auto correct = [this](int row, const QString &quantity) {
+        goods->DBGridDump->GoTo(row, PurchaseColumn::Quantity);
+        TypeInto(goods.get(), quantity + '\n');
+        goods->FlatButton4->click();
+        TPurchase purchase = goods->Purchase();
+        CalcTotais(purchase);
+        EXPECT_EQ(purchase.doc.lines.rows.at(size_t(row)).unit, "un");
+        return purchase;
+    };
+    ShowGoods(Purchase(Invoice, {}));
+    TypeInto(goods.get(), "5601234567892\n6,5\n0\n");
+    ASSERT_TRUE(goods->DBGridDump->GoToNewLine());
+    TPurchase purchase = correct(0, "10");
+    EXPECT_DOUBLE_EQ(double(purchase.doc.totals.total.first), 71.96);
+
+    SetQuantity(purchase, 0, 0);
+    AddItem(purchase, {bread, 1, 10});
+    const int code = Buy(purchase);
+    EXPECT_EQ(Bought(code).lines.rows.at(0).price, TMoney()) << "it is stored as a text";
+    ShowGoods(*OpenPurchase(code));
+    goods->DBGridDump->GoTo(0, PurchaseColumn::Price1);
+    TypeInto(goods.get(), "6,5\n");
+    EXPECT_DOUBLE_EQ(double(correct(0, "10").doc.totals.total.first), 82.56) << "with a loaf for 10.60";
+
+    // What stayed at first goes back too.
+    TPurchase note = Purchase(ReturnNote, {});
+    ImportConsignment(note, Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1.5L, 20}}));
+    SetQuantity(note, 1, 1);
+    ShowGoods(*OpenPurchase(Buy(note)));
+    // 4.00 with 23 %, and three loaves at 1.50 less 20 % with 6 %.
+    EXPECT_DOUBLE_EQ(double(correct(2, "3").doc.totals.total.first), 8.74);
+}
+
 TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
 {
     Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});

@@ -605,6 +605,20 @@ TEST_F(PurchasePostingTest, TheRestOfAnOrderThatIsOpenedAgainIsStillOnItsWay)
     EXPECT_EQ(left(), "N 70 4 10, 20");
 }
 
+TEST_F(PurchasePostingTest, AnOrderOfACompositionHasComeWithItsComponents)
+{
+    const int kit = AddComposite("Cesto", TComposite::AtSale, {{bread, 2}, {wine, 1}});
+    TSale sale = Draft(ClientType::SupplierOrder, supplier, {});
+    ASSERT_GE(InsertArticleLine(sale, {.key = {kit}, .quantity = 3}, ask).row, 0);
+    const int order = Issue(sale);
+    TPurchase purchase = Purchase(Invoice, {});
+    ImportOrder(purchase, order);
+    Buy(purchase);
+    UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", order}}, {{"CODIGO_ESTADO", DocState::Open}});
+    RestateOrder(order);
+    EXPECT_EQ(Stored(order).importState, "S");
+}
+
 TEST_F(PurchasePostingTest, AConsignmentGoesBackInParts)
 {
     const int guide = Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
@@ -840,6 +854,18 @@ TEST_F(PurchasePostingTest, HalfACentOfAConsignmentCountsAsOnItsInvoice)
         EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), double(c.total), 1e-6);
         EXPECT_NEAR(Owed(Buy(Gathering(Invoice, {guide}))), double(c.total), 1e-6);
     }
+}
+
+TEST_F(PurchasePostingTest, WhatStaysOfAConsignmentInDollarsIsOwedAtItsPriceWhateverTheRateIsNow)
+{
+    SetCompany({{"IVA_INC_FORN", true}, {"NMOEDAS", 2}, {"TAXA_CAMBIO", 1.17}});
+    const int guide = Buy(ConsignmentGuide, {{hammer, 700, 14.35L / 1.17L}});
+    SetCompany({{"TAXA_CAMBIO", 1.19}});
+    const int back = Buy(Return(guide, 690));
+    // 10 x 14.35 / 1.17
+    EXPECT_NEAR(double(LoadSupplierBalances(supplier, {}).consignments), 122.65, 1e-6);
+    EXPECT_NEAR(Owed(Buy(Gathering(Invoice, {guide}))), 122.65, 1e-6);
+    EXPECT_EQ(Bought(back).lines.rows.at(1).quantity, 690);
 }
 
 // They are no longer offered to one, but stored ones stay.

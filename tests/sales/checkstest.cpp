@@ -287,6 +287,23 @@ TEST_F(SaleChecks, AReturnTypedByHandTellsOfGoodsThatNeverLeftTheStock)
     EXPECT_EQ(Confirmed(Draft(ReturnNote, bakery, {{wine, 2}})), "ok");
 }
 
+TEST_F(SaleChecks, ACreditNoteTellsOfAReductionThatItLeavesOut)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int invoice = Issue(Invoice, bakery, {{hammer, 2}, {repair, 1, -4}});
+    const auto note = [&](const std::vector<long double> &quantities) {
+        TSale sale = NewSale({CreditNote}, ask);
+        Carrega_Cliente(sale, bakery, ask);
+        TakeLines(sale, invoice, quantities);
+        sale.emissionReason = "Devolução";
+        return sale;
+    };
+    EXPECT_EQ(Confirmed(note({2, 1})), "ok");
+    EXPECT_EQ(Confirmed(note({1})), "ok") << "the rest may still come";
+    ask.Expect("• Devolve mais 4,00 € do que foi faturado", "Não");
+    EXPECT_EQ(Confirmed(note({2})), "");
+}
+
 TEST_F(SaleChecks, AnInvoiceKeepsWithinTheCreditAsItIsNow)
 {
     const int client = AddClient("Café Sport", FinalConsumerNIF, {{"SITUACAO_CREDITO", 0}, {"LIMITE_CREDITO", 246}});

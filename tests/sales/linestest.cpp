@@ -363,6 +363,12 @@ TEST_F(SaleLineTest, FindsWhatIsTypedScannedOrWeighed)
          QStringList{"", "PAO", "MARTE", "%", "5601234567892", "2812345007501", "中", QString(99, 'A')})
         EXPECT_TRUE(found(text).empty()) << text.toStdString();
 
+    const int kit = AddComposite("Kit", TComposite::AtSale, {{hammer, 2}});
+    EXPECT_EQ(found("kit"), std::vector<TArticleKey>{{kit}});
+    sale = NewSale({SupplierOrder}, ask);
+    EXPECT_TRUE(found("kit").empty()) << "no supplier has it";
+    sale = NewSale({}, ask);
+
     SetCompany({{"CB_PESOVALOR", true}});
     for (const char *code : {"2812345007501", "2712345012349"}) {
         const TArticleSearch search = FindSaleArticles(sale, code);

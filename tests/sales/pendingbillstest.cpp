@@ -50,6 +50,21 @@ TEST_F(PendingBills, AnExemptBillMayBeTaxedAfterAll)
     EXPECT_EQ(sale.doc.totals, taxed);
 }
 
+TEST_F(PendingBills, ASlipInTheVATIsPutRightAtTheSamePrice)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale sale = Draft(Invoice, garage, {{hammer}});
+    for (const int rate : {Exempt, Normal}) {
+        TDocLine line = sale.doc.lines.rows[0];
+        ask.Expect("IVA", QString::number(rate));
+        EXPECT_TRUE(ChangeLineVAT(sale, line, ask));
+        EXPECT_EQ(Outcome(PutSaleLine(sale, 0, line, ask)), "ok");
+        Swap(sale, 1);
+        Swap(sale, 1);
+        EXPECT_EQ(sale.doc.totals.total.first, 10);
+    }
+}
+
 TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 {
     SetCompany({{"IVA_INC", true}});

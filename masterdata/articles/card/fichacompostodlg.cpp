@@ -89,7 +89,7 @@ void TFichaCompostoDLG::SetUpControls()
 {
     Nome->setStyleSheet("font-weight: 600");
     Nome->setWordWrap(true);
-    lbNoAlter->setStyleSheet("color: #b3261e");
+    lbNoAlter->setStyleSheet("color: palette(bright-text)");
     lbNoAlter->setWordWrap(true);
     Pesquisa->addItems({"Referência", "Descrição", "Stock", "Stock Lote"});
     PesquisaNum->SetMask("0");

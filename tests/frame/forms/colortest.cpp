@@ -76,6 +76,33 @@ TEST(Colors, ADisabledButtonLooksSoInEveryScheme)
     }
 }
 
+TEST(Colors, WordsCanBeReadOnEveryGroundInDarkSchemesToo)
+{
+    const auto choose = [](const QColor &window, const QColor &text) {
+        SetColorSlot(csWindow, window);
+        SetColorSlot(csText, text);
+        ApplyColorScheme();
+        return QApplication::palette();
+    };
+    const QPalette builtIn = QApplication::palette();
+    const auto restore = qScopeGuard([&] { choose(GetColorSlot(csWindow, true), GetColorSlot(csText, true)); });
+    const std::pair<QRgb, QRgb> schemes[] = {
+        {0x202124, 0xF0F0F0}, {0x002B36, 0xEEE8D5}, {0x000000, 0xFFFFFF}, {0x0065CE, 0xFFFFFF}, {0xFFFF97, 0x000000},
+    };
+    for (const auto &[window, text] : schemes) {
+        const QPalette shown = choose(window, text);
+        for (const auto ground : {QPalette::Window, QPalette::Base, QPalette::AlternateBase}) {
+            for (const auto words : {QPalette::WindowText, QPalette::Text, QPalette::Dark, QPalette::BrightText}) {
+                EXPECT_GT(std::abs(qGray(shown.color(words).rgb()) - qGray(shown.color(ground).rgb())), 60)
+                    << std::hex << window << ": " << words << " on " << ground;
+            }
+        }
+    }
+    EXPECT_EQ(choose(GetColorSlot(csWindow, true), GetColorSlot(csText, true)), builtIn);
+    EXPECT_EQ(builtIn.color(QPalette::Base), Qt::white);
+    EXPECT_EQ(builtIn.color(QPalette::BrightText), QColor(0xb3261e));
+}
+
 class ColorDialog : public ScreenTest
 {
 protected:

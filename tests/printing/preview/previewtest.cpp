@@ -243,6 +243,28 @@ TEST_F(PreviewTest, EnterPrintsOnceUnlessAScannerPressesIt)
     EXPECT_EQ(server.Job().copies, 1);
 }
 
+TEST_F(PreviewTest, PlusAndMinusZoomUnlessTheyBelongToAScan)
+{
+    const CupsServer server;
+    InPreview([&] {
+        const QString before = window.lstZoom->currentText();
+        TypeAtPace(&window, "+", 0, 60);
+        const QString larger = window.lstZoom->currentText();
+        EXPECT_GT(larger.section(' ', 0, 0).toInt(), 0) << larger.toStdString();
+        EXPECT_NE(larger, before);
+        TypeAtPace(&window, "++--", 30, 0);
+        EXPECT_EQ(window.lstZoom->currentText(), larger) << "held down";
+
+        ScanInto(&window, "A-12+7");
+        EXPECT_EQ(window.lstZoom->currentText(), larger);
+        ScanInto(&window, "+351");
+        ASSERT_EVENTUALLY(window.lbEstado->text() == "Não lançado: \"A-12+7\", \"+351\"");
+        EXPECT_FALSE(window.Printed());
+        TypeAtPace(&window, "-\n", 200, 60);
+        EXPECT_TRUE(window.Printed());
+    });
+}
+
 TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
 {
     QTemporaryDir folder;

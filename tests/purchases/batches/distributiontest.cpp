@@ -118,6 +118,34 @@ TEST_F(Batches, AnInactiveOneOwesWhatACorrectionTakesAndNowhereLiesUndistributed
     EXPECT_EQ(correct(first, 9), std::tuple(0, 9, 0, 9));
 }
 
+TEST_F(Batches, AnInactiveOneOwesOnlyWhatTheOthersOfItsDocumentLeaveMissing)
+{
+    const struct
+    {
+        const char *name;
+        long double undistributed;  // besides what the inactive one brought
+        double owed, left;
+    } cases[] = {{"all of it lies there", 0, 0, 0}, {"more lies there", 4, 0, 4}, {"a part was sold", -2, 2, 0}};
+    for (const auto &c : cases) {
+        for (const bool madeFirst : {true, false}) {
+            SCOPED_TRACE(std::string(c.name) + (madeFirst ? ", made first" : ", made last"));
+            const int inactive = madeFirst ? first : second;
+            const int active = madeFirst ? second : first;
+            SetArticle(wine, {{"STOCK_EXISTENTE", 0}});
+            const int invoice = Buy(SupplierType::Invoice, {{.article = wine, .quantity = 5, .batch = inactive},
+                                                            {.article = wine, .quantity = 7, .batch = active}});
+            ASSERT_EQ(Outcome(EmptyBatch(wine, inactive)), "ok");
+            ASSERT_EQ(Outcome(DeactivateBatch(wine, inactive)), "ok");
+            SetArticle(wine, {{"STOCK_EXISTENTE", 12 + c.undistributed}});
+            EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
+            EXPECT_EQ(Held(inactive), -c.owed);
+            EXPECT_EQ(Held(active), 0);
+            EXPECT_EQ(UndistributedQuantity(wine), c.left);
+            ExecSQL("UPDATE LOTES_DUMP SET LOTE_QTD = 0, ACTIVO = 'S'");
+        }
+    }
+}
+
 TEST_F(Batches, GoodsOfAnInactiveOneGoBackFromWhereTheyLie)
 {
     const int guide = Buy(SupplierType::ConsignmentGuide, {{.article = wine, .quantity = 14, .batch = first}});

@@ -193,6 +193,23 @@ TEST_F(Analyses, AGatheredPurchaseCountsOnce)
     EXPECT_EQ(docs.Total("TOTDIV1"), TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"));
 }
 
+TEST_F(Analyses, PurchasesAndTheirVatAgreeWhereAnInvoiceTakesOverADebitNoteAndAGuide)
+{
+    using namespace SupplierType;
+    for (const bool withVAT : {false, true}) {
+        SetCompany({{"IVA_INC_FORN", withVAT}});
+        for (int i = 0; i < 12; ++i) {
+            const long double price = 3.07L + 1.13L * i;
+            const int note = Buy(DebitNote, {{hammer, 3, price}, {bread, 1, price}});
+            Buy(Gathering(Invoice, {note, Buy(DeliveryGuide, {{hammer, 1.7L, price}, {bread, 7, price / 2, 7.5L}})}));
+            const TReadReport vat("IvadeCompras1", March);
+            const TReadReport purchases("ComprasAgrupadas1", March);
+            EXPECT_EQ(vat.Total("VALOR"), purchases.Total("VALIVA1")) << double(price);
+            EXPECT_EQ(vat.Total("T1"), purchases.Total("TOTDOC_SIVA1")) << double(price);
+        }
+    }
+}
+
 TEST_F(Analyses, ReturnedGoodsCountAsTheyAreCharged)
 {
     using namespace SupplierType;
@@ -220,6 +237,27 @@ TEST_F(Analyses, ReturnedGoodsCountAsTheyAreCharged)
     TAnaliseFornDlg2 analysis(LoadSupplier(supplier).value(), nullptr);
     analysis.show();
     EXPECT_TRUE(analysis.lbTotal->text().startsWith("120,00")) << analysis.lbTotal->text().toStdString();
+}
+
+TEST_F(Analyses, ACompositionIsCountedByItsComponentsAlone)
+{
+    const int kit = BusinessTest::AddComposite("Cesto", TComposite::AtSale, {{bread, 2}, {wine, 1}});
+    for (const TClientType type :
+         {ClientType::Invoice, ClientType::Order, ClientType::SupplierOrder, ClientType::ConsignmentGuide}) {
+        TSale sale = Draft(type, type == ClientType::SupplierOrder ? supplier : bakery, {});
+        ASSERT_GE(InsertArticleLine(sale, {.key = {kit}, .quantity = 3}, ask).row, 0);
+        const TClientDoc doc = Stored(Issue(sale));
+        ASSERT_EQ(doc.lines.rows.at(0).quantity, 3) << "as the paper says";
+    }
+    for (const auto &[key, quantity] : {std::pair("Artigos5", "QTD_REAL"),
+                                        {"VendedoresArtigosFacturao1", "QTD_REAL"},
+                                        {"VendedoresArtigosEncomenda1", "QTD_REAL"},
+                                        {"AnliseClienteArtigo1", "QTD"},
+                                        {"ArtigosConsignadosdeClientes1", "QUANTIDADE"}})
+        EXPECT_EQ(TReadReport(key, March).Total(quantity), 9) << key;
+    for (const char *key : {"Encomendas1", "Encomendas2"})
+        EXPECT_EQ(TReadReport(key).Rows({"REFERENCIA", "QUANTIDADE"}), "PAO 6; VINHO 3") << key;
+    EXPECT_EQ(TReadReport("Encomendas1").Total("ENCOMENDAS"), 1);
 }
 
 TEST_F(Analyses, ConsignmentsAreThoseStillOut)
@@ -279,14 +317,14 @@ TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
     TPurchase typed = Purchase(SupplierType::Invoice, {{bread, 1, 50}});
     typed.doc.totals = {{3.05}, {53.05}};
     Buy(typed);
-    // 4,61 in one go, but 2,30 on each of the two.
+    // 4,61 in one go, of which the debit note has declared 2,30.
     Buy(Gathering(SupplierType::Invoice, {Buy(SupplierType::DebitNote, {{hammer, 1, 10.02}}),
                                           Buy(SupplierType::DeliveryGuide, {{hammer, 1, 10.02}})}));
     TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
     withoutLines.doc.totals = {{46}, {246}};
     Buy(withoutLines);
     answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000002: 46,00 €");
-    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.9");
+    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.91");
 }
 
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)

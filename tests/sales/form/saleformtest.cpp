@@ -652,6 +652,19 @@ TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
     EXPECT_EQ(doc.lines.rows.at(1).discounts[0], 5);
 }
 
+TEST_F(SaleForm, AnOrdersQuantityOfNoughtByASlipKeepsTheCost)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 7.25}});
+    UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});
+    New(ClientType::SupplierOrder, supplier);
+    Type("MARTELO\n0\n");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(ShownTotal(), 0);
+    GoTo(0, Quantity);
+    Type("4\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 35.67) << "which has had its discount already";
+}
+
 TEST_F(SaleForm, AKitWhoseTitleIsLeftOutSellsAsMuchAsBefore)
 {
     AddComposite("Kit", TComposite::AtSale, {{hammer, 2}, {bread, 3}});

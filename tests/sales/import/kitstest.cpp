@@ -75,6 +75,36 @@ TEST_F(Kits, AnImportedLineThatLeavesTakesOnlyItsOwnAlong)
     EXPECT_EQ(Lines(opened), rest.mid(0, 2));
 }
 
+TEST_F(Kits, KeepWhatTheUserGaveOfThemWhileTheyWait)
+{
+    TSale order = Draft(Order, bakery, {{AddComposite("Festa", TComposite::AtSale, {{bread, 4}, {wine, 1}})}});
+    SetQuantity(order, 0, 7);
+    const int ordered = Issue(order);
+    const struct
+    {
+        const char *name;
+        std::function<TSale()> begun;
+        std::vector<std::pair<int, double>> given;
+        int title;
+    } cases[] = {
+        {"loaves that do not divide", [&] { return Draft(Invoice, bakery, {{breakfast}}); }, {{0, 3}, {1, 5}}, 0},
+        {"without the wine of the order", [&] { return Imported(Invoice, ordered); }, {{3, 0}}, 1},
+    };
+    for (const auto &c : cases) {
+        QStringList lines[2];
+        for (const bool waits : {false, true}) {
+            TSale sale = c.begun();
+            for (const auto &[row, quantity] : c.given)
+                SetQuantity(sale, row, quantity);
+            for (int swap = 0; swap < 2 * waits; ++swap)
+                EXPECT_EQ(Outcome(SwapPendingBill(sale, ReadBillSlots(Invoice)[0], ask)), "ok");
+            SetQuantity(sale, c.title, 2);
+            lines[waits] = Lines(sale);
+        }
+        EXPECT_EQ(lines[1], lines[0]) << c.name;
+    }
+}
+
 TEST_F(Kits, LeaveWithTheirLastComponent)
 {
     const int beer = AddComposite("6x Cerveja", TComposite::AtSale, {{hammer, 6}});

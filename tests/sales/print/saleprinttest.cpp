@@ -271,16 +271,19 @@ TEST_F(SalePrintTest, TheCodeAddsUpToTheHeader)
     EXPECT_TRUE(BuildQRCodeContentAT(doc).contains("*E:A*"));
 }
 
-TEST_F(SalePrintTest, TheCodeOfAnAnonymousInvoiceDoesNotFollowTheClientsCard)
+TEST_F(SalePrintTest, TheCodeDoesNotFollowTheClientsCard)
 {
-    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CONTRIBUINTE", ""}});
-    ask.Expect("NIF inválido");
-    const TClientDoc doc = Stored(Issue(ClientType::Invoice, garage, {{hammer}}));
-    const QString printed = BuildQRCodeContentAT(doc);
-    EXPECT_TRUE(printed.contains("*B:999999990*C:PT*"));
     const int abroad = ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE NAC_ABREV = 'NO'").toInt();
-    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"ID_NACION", abroad}});
-    EXPECT_EQ(BuildQRCodeContentAT(doc), printed);
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CONTRIBUINTE", ""}});
+    for (const auto &[client, number] : {std::pair(garage, "999999990"), {bakery, "501964843"}}) {
+        if (client == garage)
+            ask.Expect("NIF inválido");
+        const TClientDoc doc = Stored(Issue(ClientType::Invoice, client, {{hammer}}));
+        const QString printed = BuildQRCodeContentAT(doc);
+        EXPECT_TRUE(printed.contains(QString("*B:%1*C:PT*").arg(number)));
+        UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", client}}, {{"ID_NACION", abroad}});
+        EXPECT_EQ(BuildQRCodeContentAT(doc), printed);
+    }
 }
 
 TEST_F(SalePrintTest, TablesCutNoRateAndMixNoUnits)

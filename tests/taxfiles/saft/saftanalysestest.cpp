@@ -44,6 +44,17 @@ TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
     }
 }
 
+TEST_F(SaftAnalysesTest, TheSummarySaysHowManyLinesAreTextThatTheFileLeavesOut)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer}});
+    const int kit = AddComposite("Cesto", TComposite::AtSale, {{bread, 2}, {wine, 1}});
+    ASSERT_GE(InsertArticleLine(sale, {.key = {kit}, .quantity = 3}, ask).row, 0);
+    Issue(sale);
+    const QString summary = SaftSummary(March);
+    // The title, and the blank line below the components.
+    EXPECT_TRUE(summary.contains("linh. doc.: 5 (0 anuladas); 2 de texto")) << qPrintable(summary);
+}
+
 TEST_F(SaftAnalysesTest, ASummaryThatCannotBeReadIsNotShownWithZeros)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer}});
