@@ -7,6 +7,7 @@
 #include "receivables/cancel.h"
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/saft/saftmasters.h"
+#include "taxfiles/saft/saftsummary.h"
 #include "taxfiles/transport/pendingguides.h"
 #include "tests/receivables/receivables.h"
 #include "tests/reports/readreport.h"
@@ -200,6 +201,24 @@ TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
             const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
             EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
         });
+}
+
+TEST_F(SaftTest, TheSummaryCountsTheGuidesOfTheFileAtHomeAndAbroad)
+{
+    TradeForAMonth();
+    const QString xml = Written(TSaftMode::Full), summary = SaftSummary(MonthPeriod(2026, 3));
+    QStringList docs, lines;
+    for (const QString &block : summary.split("\r\nTransporte ").mid(1)) {
+        static const QRegularExpression counts("documentos: (\\d+) .*doc\\.: (\\d+) ",
+                                               QRegularExpression::DotMatchesEverythingOption);
+        const QRegularExpressionMatch match = counts.match(block);
+        docs << match.captured(1);
+        lines << match.captured(2);
+    }
+    EXPECT_EQ(docs, QStringList({"3", "1"})) << qPrintable(summary);
+    EXPECT_EQ(lines, docs);
+    EXPECT_EQ(All(xml, "StockMovement").size(), 4);
+    EXPECT_EQ(One(xml, "NumberOfMovementLines"), "4");
 }
 
 TEST_F(SaftTest, InvoicesAddUpToTheVATListing)
