@@ -25,8 +25,6 @@ public:
     QStringList Lines() const { return CompanyLines() + PeriodLines() + DocLines(); }
 
 private:
-    inline static const QString WithLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
-
     static QString Heading(const QString &text) { return text.leftJustified(65, '_'); }
     static QString InPeriod(const QString &types)
     {
@@ -92,30 +90,28 @@ private:
                + (texts == 0 ? QString() : QString("; %1 de texto, fora do ficheiro").arg(texts));
     }
 
-    QStringList Counts(const QString &docs) const
-    {
-        return {"• Nº documentos: " + Counted(docs, "anulados"), "• Nº linh. doc.: " + CountedLines(WithLines + docs)};
-    }
-
     QStringList DocLines() const
     {
+        const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
         const QString invoices = InPeriod(SalesTypes());
         const QString guides = InPeriod(SQLList(ClientType::Guides));
         const auto totals =
             ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND(" + CreditSign() + " * "
-                        + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + WithLines + invoices
+                        + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + withLines + invoices
                         + QString(" AND D.CODIGO_ESTADO <> %1)").arg(DocState::Cancelled),
                     m_params);
-        return QStringList("Faturação:") + Counts(invoices)
-               + QStringList{"• Tot. incid. crédito: " + FormatMask(Company().mask1, totals->At(0).toDouble()),
-                             "• Tot. incid. débito.: " + FormatMask(Company().mask1, totals->At(1).toDouble()),
-                             "",
-                             "• Nº recibos...: " + Counted(InPeriod(SQLList(ClientType::Receipts)), "anulados"),
-                             "",
-                             "Transporte em Portugal:"}
-               + Counts(guides + " AND " + AtHomeCondition())
-               + QStringList{"", "Transporte com cliente ou morada no estrangeiro:"}
-               + Counts(guides + " AND (" + AtHomeCondition() + ") IS NOT TRUE");
+        return {"Faturação:",
+                "• Nº documentos: " + Counted(invoices, "anulados"),
+                "• Nº linh. doc.: " + CountedLines(withLines + invoices),
+                "• Tot. incid. crédito: " + FormatMask(Company().mask1, totals->At(0).toDouble()),
+                "• Tot. incid. débito.: " + FormatMask(Company().mask1, totals->At(1).toDouble()),
+                "",
+                "• Nº recibos...: " + Counted(InPeriod(SQLList(ClientType::Receipts)), "anulados"),
+                "",
+                "Transporte:",
+                "• Nº documentos: " + Counted(guides, "anulados"),
+                "• Nº linh. doc.: " + CountedLines(withLines + guides),
+                "• Doc. em Portugal: " + Counted(guides + " AND " + AtHomeCondition(), "anulados")};
     }
 
     TPeriod m_period;

@@ -203,22 +203,15 @@ TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
         });
 }
 
-TEST_F(SaftTest, TheSummaryCountsTheGuidesOfTheFileAtHomeAndAbroad)
+TEST_F(SaftTest, TheSummaryCountsTheGuidesOfTheFile)
 {
     TradeForAMonth();
-    const QString xml = Written(TSaftMode::Full), summary = SaftSummary(MonthPeriod(2026, 3));
-    QStringList docs, lines;
-    for (const QString &block : summary.split("\r\nTransporte ").mid(1)) {
-        static const QRegularExpression counts("documentos: (\\d+) .*doc\\.: (\\d+) ",
-                                               QRegularExpression::DotMatchesEverythingOption);
-        const QRegularExpressionMatch match = counts.match(block);
-        docs << match.captured(1);
-        lines << match.captured(2);
-    }
-    EXPECT_EQ(docs, QStringList({"3", "1"})) << qPrintable(summary);
-    EXPECT_EQ(lines, docs);
+    const QString xml = Written(TSaftMode::Full);
     EXPECT_EQ(All(xml, "StockMovement").size(), 4);
     EXPECT_EQ(One(xml, "NumberOfMovementLines"), "4");
+    const QString summary = SaftSummary(MonthPeriod(2026, 3)).section("Transporte:", 1).simplified();
+    EXPECT_EQ(summary.toStdString(),
+              "• Nº documentos: 4 (0 anulados) • Nº linh. doc.: 4 (0 anuladas) • Doc. em Portugal: 3 (0 anulados)");
 }
 
 TEST_F(SaftTest, InvoicesAddUpToTheVATListing)
