@@ -145,6 +145,9 @@ int ExecuteUnattendedBackup()
         NoteFailure("foi efetuada, mas não ficou registada,", result.logFailure);
     else if (!result.notVerified.isEmpty())
         NoteFailure("foi efetuada, mas não foi verificada,", result.notVerified);
+    else if (const QString folder = QFileInfo(result.file).path(); !result.file.isEmpty() && HasLostItsDisk(folder))
+        NoteFailure("foi efetuada, mas no disco da base de dados,",
+                    "As cópias anteriores ficaram noutro disco, que já não está ligado à pasta " + folder + '.');
     return result.exitCode;
 }
 
