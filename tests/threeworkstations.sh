@@ -73,9 +73,11 @@ cp -a "$home/first estação" "$home/moved estação"
 moved=$(at moved ./share | sed -n "s/.*--server '\(.*\)'/\1/p")
 [ "$moved" = "${database/first/moved}" ] || fail "the moved data are shared as $moved"
 backs_up moved
+told=$(at second ./run CCS 2>&1) && fail "a till goes on in the old place"
+[[ $told == *"Se ela mudou de lugar"* ]] || fail "a till that looks in the old place is told: $told"
 backs_up second --server "$moved" <<<"$password"
 at first ./share >/dev/null 2>&1 && fail "the data on the old disk are shared at the same port"
-! fuser --silent "$home/first estação/mercalo.fdb" || fail "somebody still works on the old disk"
+! fuser --silent "$home/first estação/mercalo.fdb" 2>/dev/null || fail "somebody still works on the old disk"
 at moved ./share --stop
 # Whoever has gone on with the older ones is not led back to the copy's day.
 cp -a "$home/moved estação" "$home/late estação"
