@@ -14,7 +14,6 @@
 #include "platform/database/firebirdservices.h"
 #include "platform/system/settings.h"
 
-
 using Mode = TGrlBackRestIB::Mode;
 
 std::unique_ptr<TRowLock> LockBackupRun()

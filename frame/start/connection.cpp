@@ -188,13 +188,13 @@ static bool SettlePath()
         return true;
     const bool isLater =
         QFile::exists(original) && QFileInfo(OwnPath()).lastModified() >= QFileInfo(original).lastModified();
-    const int answer =
-        ShowGrlMessage("Esta pasta de dados foi copiada ou mudada de lugar, e as definições ainda indicam a base de"
-                       " dados da anterior:\r\r• Nesta pasta: "
-                           + PlaceAndTime(OwnPath()) + "\r• Na anterior: " + PlaceAndTime(original)
-                           + "\r\rSó uma pode continuar a ser usada: a que tem os últimos documentos. Na outra, os"
-                             " números deles seriam dados outra vez.\r\rTrabalhar com a desta pasta?",
-                       GrlKind::Warning, isLater ? gbYes | gbNo : gbYes | gbNo | gbEnterNo);
+    const int answer = ShowGrlMessage(
+        "Esta pasta de dados foi copiada ou mudada de lugar, e as definições ainda indicam a base de"
+        " dados da anterior:\r\r• Nesta pasta: "
+            + PlaceAndTime(OwnPath()) + "\r• Na anterior: " + PlaceAndTime(original)
+            + "\r\rSó uma pode continuar a ser usada: a que tem os últimos documentos. Na outra, os"
+            + " números deles seriam dados outra vez.\r\rTrabalhar com a desta pasta?",
+        GrlKind::Warning, isLater ? gbYes | gbNo : gbYes | gbNo | gbEnterNo);
     if (answer == mrYes)
         StorePath(OwnDatabase);
     else if (answer == mrNo && QFile::exists(original) && !SetWorkstationSetting(ElsewhereSetting, original))
