@@ -656,6 +656,14 @@ TBackupLog::TBackup TBackupLog::LastBackup()
     return row ? TBackup{row->at(0).toString(), row->at(1).toDateTime(), row->at(2).toString()} : TBackup();
 }
 
+QDateTime TBackupLog::LastBackupBefore(const QDateTime &moment)
+{
+    return m_log
+        .Row("SELECT MAX(BKP_DATE) FROM BKP_HST WHERE BKP_DATE <= :MOMENT AND" + Own("BKP"), {{"MOMENT", moment}})
+        ->first()
+        .toDateTime();
+}
+
 void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user)
 {
     TParams entry = Entry(file, user);

@@ -151,6 +151,21 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
     return (issuedSince ? CloseSeries(loss, inDoubt, {}, ask) : ReopenSeries(loss, inDoubt, ask)) && closed;
 }
 
+// What a restore of the last backup from before the loss would give up. Nothing where none is known.
+static std::optional<int> DocsSinceBackup(const TLossRecord &loss)
+{
+    const QDateTime before = loss.pending.front().byRepair ? loss.repaired : ServerNow();
+    QDateTime backup;
+    WriteBackupHistory([&](TBackupLog &log) { backup = log.LastBackupBefore(before); });
+    if (!backup.isValid())
+        return {};
+    int docs = 0;
+    for (const QString table : {"DOC_CAB_CLI", "DOC_CAB_FORN"})
+        docs +=
+            ReadValue("SELECT COUNT(*) FROM " + table + " WHERE DATA_REGISTO > :COPIA", {{"COPIA", backup}}).toInt();
+    return docs;
+}
+
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
     const TPendingLoss &last = loss.pending.front();
@@ -163,9 +178,20 @@ static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
     const QString better = last.byRepair   ? "uma cópia de segurança recente, de antes da reparação"
                            : last.vanished ? "uma cópia de segurança recente, de antes disso"
                                            : "outra cópia de segurança sem estas falhas";
-    return ask.Confirm(WhatWent(loss) + "\r\rSe há " + better
-                           + ", é melhor responder Não e restaurá-la.\r\rContinuar com os dados como ficaram?",
-                       TAsk::Preset::No);
+    qsizetype recoverable = 0;
+    for (const TPendingLoss &one : loss.pending)
+        recoverable += one.Recoverable();
+    const std::optional<int> givenUp = DocsSinceBackup(loss);
+    const bool isWorthIt = recoverable > givenUp.value_or(0);
+    const QString advice =
+        isWorthIt ? "é melhor responder Não e restaurá-la."
+                  : "pode responder Não e restaurá-la, mas "
+                        + (givenUp.value_or(0) > 0
+                               ? "perdem-se os documentos emitidos depois dela: " + QString::number(*givenUp) + '.'
+                               : QString("perde-se o que foi alterado depois dela."));
+    return ask.Confirm(
+        WhatWent(loss) + "\r\rSe há " + better + ", " + advice + "\r\rContinuar com os dados como ficaram?",
+        isWorthIt ? TAsk::Preset::No : TAsk::Preset::Yes);
 }
 
 static QString Meanwhile()
