@@ -14,7 +14,6 @@
 #include "platform/database/firebirdservices.h"
 #include "platform/system/settings.h"
 
-#include <QDir>
 
 using Mode = TGrlBackRestIB::Mode;
 
@@ -165,10 +164,8 @@ void ClearBackupLeftovers()
             || RowExists("SELECT 1 FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = :NAME",
                          {{"NAME", ExclusiveSession}}))
             return;
-        for (const QString &folder : {LoadBackupSettings().folder, DefaultBackupFolder()}) {
-            if (!folder.isEmpty())
-                QDir(BackupWorkFolder(folder)).removeRecursively();
-        }
+        // In the folder of the backups the next one clears up: its server may not answer, and nobody could begin to
+        // work.
         RemoveScratchDatabases();
     } catch (const EDatabaseError &error) {
         qWarning("What an earlier run has left stays: %s", qPrintable(error.Detail()));

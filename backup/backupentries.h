@@ -24,7 +24,7 @@ TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidge
 int ExecuteUnattendedBackup();
 // Says once that the last of those failed, if it did.
 void TellUnattendedFailure(TAsk &ask);
-// Removes the unfinished files of backups and restores that were killed.
+// Removes the unfinished databases of backups and restores that were killed.
 void ClearBackupLeftovers();
 
 // True when the data were replaced: the session has to start anew.

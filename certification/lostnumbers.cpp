@@ -67,6 +67,8 @@ bool IsSeriesClosedForYear(const QString &code)
 bool WouldRepeatNumbers(int company, const QString &code)
 {
     const qint64 last = LastNumberOfYear(code);
+    if (!GetAppProp(LostNumberSetting("DOC_SERIES", company, 0, last), AppPropOwner::Everybody).prop1.isEmpty())
+        return true;
     const QString ofYear = '/' + QString::number(last / NumbersInSeries);
     const auto lost = ReadRows(
         "SELECT PROPNAME, PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME STARTING :NAME",

@@ -26,5 +26,5 @@ QSet<int> DeletedKeys(TDatabase &data, const QString &table);
 // before the next. By its code, which a new series could take.
 void CloseSeriesForYear(int company, const QString &code);
 bool IsSeriesClosedForYear(const QString &code);
-// Whether it would go on with the number of a document that is lost.
+// Whether it would go on with the number of a document that is lost, or has been closed lest it did.
 bool WouldRepeatNumbers(int company, const QString &code);

@@ -163,7 +163,11 @@ protected:
     {
         if (editor != m_editor)
             return false;
-        if (event->type() == QEvent::FocusOut && EditorIsRefused())
+        // While another program is in front, what is half typed stays.
+        const QWidget *modal = QApplication::activeModalWidget();
+        const bool leavesProgram =
+            event->type() == QEvent::FocusOut && !QApplication::activeWindow() && (!modal || modal == m_grid->window());
+        if (leavesProgram || (event->type() == QEvent::FocusOut && EditorIsRefused()))
             return false;
         if (event->type() == QEvent::KeyRelease)
             m_grid->m_scanner.Take(static_cast<QKeyEvent *>(event));
@@ -500,13 +504,24 @@ bool TLineGrid::HandleKey(QKeyEvent *event)
     return true;
 }
 
+static bool ShowsNothing(const QModelIndex &cell)
+{
+    for (int column = 0; column < cell.model()->columnCount(); ++column) {
+        if (!cell.siblingAtColumn(column).data().toString().trimmed().isEmpty())
+            return false;
+    }
+    return true;
+}
+
 void TLineGrid::keyPressEvent(QKeyEvent *event)
 {
     m_scanner.Take(event);
     if (!m_lines || HandleKey(event))
         return;
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
-    if (types && !currentIndex().isValid())
+    // The empty line that closes a kit looks like the place for the next article.
+    const QModelIndex cell = currentIndex();
+    if (types && (!cell.isValid() || (!m_readOnly && !IsEditable(cell) && ShowsNothing(cell))))
         GoToNewLine();
     if (event->key() == Qt::Key_Delete && !HeldKeys(event))
         ClearCell();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/forms/grid.h"
+#include "platform/forms/keysinturn.h"
 #include "platform/forms/scannerkeys.h"
 #include "screens/linemodel.h"
 
@@ -96,6 +97,7 @@ private:
     TLineModel *m_lines = nullptr;
     TCells *m_cells;
     QList<TLineColumn> m_columns;
+    const TKeysInTurn m_keysInTurn;
     TScannerKeys m_scanner;
     QString m_unheard;  // what was typed into a locked cell
     bool m_readOnly = false;

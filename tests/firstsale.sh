@@ -91,6 +91,20 @@ in_window 4 Exportar
 keys alt+g
 in_window 3 Pré-visualização
 
+# What is scanned while a sale is issued stops it or is named afterwards, and a key closes either message.
+keys Escape
+in_window 1 Mercalo
+keys alt+n
+in_window 2 "Novo documento [Fatura simplificada]"
+write MARTELO; keys Return
+sleep 1
+keys alt+g
+in_window 3 ATENÇÃO
+xdotool key --delay 10 alt+s M A R T E L O Return
+in_window 3 Mercalo
+keys Return
+await eval '[[ $(windows | wc -l) -lt 3 ]]'
+
 pdf=("$home"/Fatura*.pdf)
 [ -f "${pdf[0]}" ] || fail "no PDF was written"
 pdftoppm -r 150 -singlefile -png "${pdf[0]}" "$home/page"

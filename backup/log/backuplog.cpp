@@ -1,7 +1,9 @@
 #include "backup/log/backuplog.h"
 
+#include "backup/log/givenup.h"
 #include "backup/loss/loss.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
@@ -90,14 +92,17 @@ static constexpr const char *CopyDocs = R"(
     EXECUTE BLOCK AS
     DECLARE DOC INTEGER; DECLARE KIND INTEGER; DECLARE DOC_TYPE INTEGER; DECLARE DOC_NUMBER DOUBLE PRECISION;
     DECLARE ISSUED TIMESTAMP; DECLARE COMPANY INTEGER; DECLARE CLIENT VARCHAR(100); DECLARE TOTAL DOUBLE PRECISION;
+    DECLARE REGISTERED TIMESTAMP;
     BEGIN
-        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3 INTO DOC, KIND, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL DO
+        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3
+            INTO DOC, KIND, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL, REGISTERED DO
             INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
-                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL)
+                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HSTD_REGISTERED)
             VALUES (%1, :DOC, :KIND, TRIM(DECODE(:KIND, 1, 'Regime especial IVA', 2, 'Regime de IVA de caixa',
                     100, 'Cópia do original', 101, 'Cópia do original manual', 102, 'Cópia do original RIC',
                     103, 'Cópia do original manual RIC', 'Normal')),
-                TRIM(DECODE(:DOC_TYPE, %4)), :DOC_NUMBER, :ISSUED, TRIM(DECODE(:COMPANY, %5)), :CLIENT, :TOTAL);
+                TRIM(DECODE(:DOC_TYPE, %4)), :DOC_NUMBER, :ISSUED, TRIM(DECODE(:COMPANY, %5)), :CLIENT, :TOTAL,
+                :REGISTERED);
     END)";
 
 TLogUser CurrentLogUser()
@@ -141,6 +146,20 @@ TDatabaseLogin TBackupLog::Place()
                      + ".dat";
     login.readsOthers = true;
     return login;
+}
+
+bool TBackupLog::Exists()
+{
+    const TDatabaseLogin place = Place();
+    if (!TDatabase::IsRemotePath(place.database))
+        return QFile::exists(place.database);
+    try {
+        TDatabase log;
+        log.Connect(place);
+        return true;
+    } catch (const EDatabaseError &error) {
+        return error.GetKind() != EDatabaseError::NotFound;
+    }
 }
 
 // What a power cut, a disk error or somebody else's file leaves. One that is in use, or out of reach, may be whole.
@@ -203,6 +222,9 @@ static void Complete(TDatabase &log)
                     "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
     AddWhereMissing(log, "HST_BUSINESS", Owners);
     AddWhereMissing(log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
+    AddWhereMissing(log, "HSTD_REGISTERED",
+                    "ALTER TABLE LOG_HST_DET ADD HSTD_REGISTERED TIMESTAMP; ALTER TABLE BKP_HST ADD BKP_SIZE DOUBLE"
+                    " PRECISION;");
 }
 
 // Under another name until it is whole.
@@ -266,7 +288,7 @@ static QString CertifiedDocs(qint64 after, qint64 upTo)
 {
     return QString(
                "SELECT CODIGO_DOCUMENTO, CODIGO_SUBTIPO, CODIGO_TIPO, NUMERO, DATA_EMISSAO, ID_EMPRESA, CLIENTE_NOME,"
-               " VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO > %1 AND CODIGO_DOCUMENTO <= %2 AND CODIGO_TIPO + 0 IN ")
+               " VALOR_TOTAL1, DATA_REGISTO FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO > %1 AND CODIGO_DOCUMENTO <= %2 AND CODIGO_TIPO + 0 IN ")
                .arg(after)
                .arg(upTo)
            + CertifiedTypes();
@@ -303,6 +325,40 @@ static void NameRecord(TDatabase &business, int record, const QString &date)
         row);
 }
 
+// Two sums tell nearly always that nothing is missing, and then no key leaves the engine.
+static bool SameSums(TDatabase &log, int record, TDatabase &data)
+{
+    const QVariantList known = *log.Row(
+        "SELECT COUNT(*), SUM(HSTD_DOC_ID * 1E0), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+        {{"ID", record}});
+    const QVariantList present = *data.Row(
+        "SELECT COUNT(*), SUM(CODIGO_DOCUMENTO * 1E0) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 <= :NEWEST"
+        " AND NUMERO + 0 > 0 AND CODIGO_TIPO + 0 IN "
+            + CertifiedTypes(),
+        {{"NEWEST", known[2].toInt()}});
+    return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
+}
+
+static TGivenUp GivenUpSince(TDatabase &log, int former, int record, TDatabase &business, bool backedUp)
+{
+    TGivenUp givenUp = ReadGivenUp(log, former);
+    for (const auto &[setting, number] : NumbersGivenUp(business).asKeyValueRange())
+        givenUp.numbers[setting] = std::max(givenUp.numbers.value(setting), number);
+    // After a backup the record lacks only what is settled.
+    if ((backedUp && ReadLossRecord(business).droppedDocs.isEmpty()) || SameSums(log, former, business))
+        return givenUp;
+    QSet<int> present;
+    log.Rows("SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}},
+             [&present](const auto &, const QVariantList &row) { return present << row[0].toInt(), true; });
+    log.Rows("SELECT HSTD_DOC_ID, HSTD_REGISTERED FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
+             {{"ID", former}}, [&](const auto &, const QVariantList &row) {
+                 if (!present.contains(row[0].toInt()))
+                     givenUp.docs[row[0].toInt()] = row[1].toDateTime();
+                 return true;
+             });
+    return givenUp;
+}
+
 int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &user, const TStepProgress &progress,
                           TDatabase &business)
 {
@@ -324,6 +380,8 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
                                      " WHERE ID_EMPRESA = -1 AND CODIGO_TIPO IN "
                                          + CertifiedTypes());
     const QString companies = NamesByKey(business, "SELECT ID_EMPRESA, LEFT(NOME, 100) FROM EMPRESA");
+    // A restore follows the record of what it has replaced, which may be damaged.
+    const int former = moment == BackupMade ? FollowedRecord(business) : LastRecord();
     TTransaction transaction(m_log);
     const int record =
         m_log
@@ -349,6 +407,9 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
             " documentos.");
     }
     RecordOtherDocs(m_log, record, business);
+    RecordGivenUp(m_log, record,
+                  moment == BeforeRestore ? ReadGivenUp(m_log, former)
+                                          : GivenUpSince(m_log, former, record, business, moment == BackupMade));
     // Those about to be replaced may be damaged.
     if (moment != BeforeRestore) {
         RecordAbsentParties(m_log, record, business);
@@ -369,20 +430,44 @@ int TBackupLog::LastOfThisPlace()
         .toInt();
 }
 
-// Whether the record knows the business's last certified document, as it is. Data that have gone on apart from the
-// log's, as those on which a copy was tried out, and another business's have one that it does not know.
+// Data of the time before the first certified document have nothing else that would tell them from another business's.
+static bool KnowsCompanyOf(TDatabase &log, int record, TDatabase &business)
+{
+    const QStringList names = ReadNames(business, "SELECT LEFT(NOME, 100) FROM EMPRESA WHERE ID_EMPRESA > 0");
+    return std::ranges::any_of(names, [&](const QString &name) {
+        return log
+            .Row("SELECT FIRST 1 1 FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_CMP_NAME = :NAME",
+                 {{"ID", record}, {"NAME", name}})
+            .has_value();
+    });
+}
+
+// Whether the record knows the business's last certified document, as it is, or knows that it was given up. Data that
+// have gone on apart from the log's, as those on which a copy was tried out, and another business's have one that it
+// does not know, though number, client and total may be the same.
 static bool EndsWithin(TDatabase &log, int record, TDatabase &business)
 {
     const auto last = business.Row(
-        "SELECT FIRST 1 CODIGO_DOCUMENTO, NUMERO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI WHERE CODIGO_TIPO + 0 IN "
+        "SELECT FIRST 1 CODIGO_DOCUMENTO, NUMERO, DATA_REGISTO, CLIENTE_NOME, VALOR_TOTAL1 FROM DOC_CAB_CLI"
+        " WHERE CODIGO_TIPO + 0 IN "
         + CertifiedTypes() + " ORDER BY CODIGO_DOCUMENTO DESC");
-    const auto known = last ? log.Row(
-                           "SELECT HSTD_DOC_NUM, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
-                           " WHERE HSTD_HST_ID = :ID AND HSTD_DOC_ID = :DOC",
-                           {{"ID", record}, {"DOC", last->at(0)}})
-                            : std::nullopt;
-    return known && last->at(1).toDouble() == known->at(0).toDouble()
-           && last->at(2).toString() == known->at(1).toString() && last->at(3).toDouble() == known->at(2).toDouble();
+    if (!last)
+        return KnowsCompanyOf(log, record, business);
+    const QDateTime registered = last->at(2).toDateTime();
+    const auto known = log.Row(
+        "SELECT HSTD_DOC_NUM, HSTD_REGISTERED, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HST_DATE FROM LOG_HST_DET"
+        " JOIN LOG_HST ON HST_ID = HSTD_HST_ID WHERE HSTD_HST_ID = :ID AND HSTD_DOC_ID = :DOC",
+        {{"ID", record}, {"DOC", last->at(0)}});
+    if (!known) {
+        const auto givenUp = ReadGivenUp(log, record).docs;
+        const auto doc = givenUp.find(last->at(0).toInt());
+        return doc != givenUp.end() && (doc->isNull() || *doc == registered);
+    }
+    // An older record does not say when, but has nothing that came after it.
+    const bool isOfThen = known->at(1).isNull() ? registered.isNull() || registered <= known->at(4).toDateTime()
+                                                : registered == known->at(1).toDateTime();
+    return isOfThen && last->at(1).toDouble() == known->at(0).toDouble()
+           && last->at(3).toString() == known->at(2).toString() && last->at(4).toDouble() == known->at(3).toDouble();
 }
 
 // 0 where the log has dropped that record, or is another one, which counts from the beginning again.
@@ -392,15 +477,40 @@ static int RecordNamed(TDatabase &log, const QVariant &number, const QVariant &d
     return record > 0 && DateOf(log, record) == date.toString() ? record : 0;
 }
 
+static int NewestNamed(TDatabase &log, TDatabase &business)
+{
+    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS" + MarkRow, MarkKey);
+    return mark ? std::max(RecordNamed(log, mark->at(0), mark->at(1)), RecordNamed(log, mark->at(2), mark->at(3))) : 0;
+}
+
 bool TBackupLog::IsOutdated(TDatabase &business)
 {
     const int last = LastOfThisPlace();
-    if (last == 0)
-        return false;
-    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS" + MarkRow, MarkKey);
-    const int known =
-        mark ? std::max(RecordNamed(m_log, mark->at(0), mark->at(1)), RecordNamed(m_log, mark->at(2), mark->at(3))) : 0;
-    return last > known && EndsWithin(m_log, last, business);
+    return last > NewestNamed(m_log, business) && EndsWithin(m_log, last, business);
+}
+
+int TBackupLog::FollowedRecord(TDatabase &business)
+{
+    return IsOutdated(business) ? LastOfThisPlace() : NewestNamed(m_log, business);
+}
+
+TBackupLog::TOlderFile TBackupLog::FindOlderFile(TDatabase &business, const TLossRecord &settled)
+{
+    TOlderFile older;
+    if (!IsOutdated(business))
+        return older;
+    older.record = LastOfThisPlace();
+    older.missing = MissingIn(business, older.record, settled);
+    older.numbers = ForgottenNumbers(ReadGivenUp(m_log, older.record).numbers, business);
+    if (older.missing.IsEmpty() && older.numbers.isEmpty())
+        return older;
+    older.text = "A base de dados é mais antiga do que a última cópia de segurança.";
+    if (!older.missing.IsEmpty())
+        older.text += ' ' + older.missing.text;
+    if (!older.numbers.isEmpty())
+        older.text += " Não sabe que estes números já não podem ser usados: "
+                      + NamesOfGivenUp(older.numbers, business).join(", ") + '.';
+    return older;
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
@@ -433,20 +543,6 @@ int TBackupLog::LastKept()
         .Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND AND" + Own("HST"), {{"KIND", BeforeRestore}})
         ->first()
         .toInt();
-}
-
-// Two sums tell nearly always that nothing is missing, and then no key leaves the engine.
-static bool SameSums(TDatabase &log, int record, TDatabase &data)
-{
-    const QVariantList known = *log.Row(
-        "SELECT COUNT(*), SUM(HSTD_DOC_ID * 1E0), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
-        {{"ID", record}});
-    const QVariantList present = *data.Row(
-        "SELECT COUNT(*), SUM(CODIGO_DOCUMENTO * 1E0) FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO + 0 <= :NEWEST"
-        " AND NUMERO + 0 > 0 AND CODIGO_TIPO + 0 IN "
-            + CertifiedTypes(),
-        {{"NEWEST", known[2].toInt()}});
-    return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
 }
 
 QString TBackupLog::TypeName(const TNumberedDoc &doc, TDatabase &data)
@@ -573,9 +669,39 @@ QList<int> TBackupLog::DocsOf(int record, int docType, const QString &typeName, 
     return docs;
 }
 
+TBackupLog::TWhose TBackupLog::WhoseDocs(int record, const QString &company, const QString &type, TDatabase &data)
+{
+    // Since then the company may have got another name, or another one the same. What both know tells.
+    const auto find = [&](const QString &name, const QString &nameColumn, const QString &keyColumn) {
+        int key = 0;
+        m_log.Rows("SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND " + nameColumn + " = :NAME",
+                   {{"ID", record}, {"NAME", name}}, [&](const auto &, const QVariantList &row) {
+                       const auto doc =
+                           data.Row("SELECT " + keyColumn + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
+                                    {{"DOC", row[0]}});
+                       key = doc ? doc->first().toInt() : 0;
+                       return key == 0;
+                   });
+        return key;
+    };
+    TWhose whose{find(company, "HSTD_CMP_NAME", "ID_EMPRESA"), find(type, "HSTD_DOC_TYPE", "CODIGO_TIPO")};
+    const auto named = data.Row(
+        "SELECT COALESCE((SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
+        " (SELECT MIN(ID_EMPRESA) FROM EMPRESA)),"
+        " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)"
+        " FROM RDB$DATABASE",
+        {{"EMPRESA", company}, {"TIPO", type}});
+    if (whose.company == 0)
+        whose.company = named->at(0).toInt();
+    if (whose.type == 0)
+        whose.type = named->at(1).toInt();
+    return whose;
+}
+
 std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &keys, TDatabase &data)
 {
     std::vector<TNumberedDoc> docs;
+    QMap<QString, TWhose> meant;
     const QSet<int> wanted(keys.begin(), keys.end());
     m_log.Rows(
         "SELECT HSTD_DOC_ID, HSTD_CMP_NAME, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID"
@@ -583,17 +709,13 @@ std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &ke
         {{"ID", record}}, [&](const auto &, const QVariantList &row) {
             if (!wanted.contains(row[0].toInt()))
                 return true;
-            // A company may have had another name then, and nearly always there is but one.
-            const auto names = data.Row(
-                "SELECT COALESCE((SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
-                " (SELECT MIN(ID_EMPRESA) FROM EMPRESA)),"
-                " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)"
-                " FROM RDB$DATABASE",
-                {{"EMPRESA", row[1]}, {"TIPO", row[2]}});
+            const QString names = row[1].toString() + '\n' + row[2].toString();
+            if (!meant.contains(names))
+                meant[names] = WhoseDocs(record, row[1].toString(), row[2].toString(), data);
             docs.push_back({.table = "DOC_CAB_CLI",
                             .key = row[0].toInt(),
-                            .company = names->at(0).toInt(),
-                            .type = names->at(1).toInt(),
+                            .company = meant[names].company,
+                            .type = meant[names].type,
                             .number = row[3].toLongLong()});
             return true;
         });
@@ -631,10 +753,20 @@ void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString
                       .toInt();
 }
 
-void TBackupLog::ConfirmBackup()
+void TBackupLog::ConfirmBackup(qint64 size)
 {
-    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW WHERE BKP_ID = :ID",
-                  TParams{{"NOW", ServerNow()}, {"ID", m_announced}});
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_SIZE = :SIZE WHERE BKP_ID = :ID",
+                  TParams{{"NOW", ServerNow()}, {"SIZE", double(size)}, {"ID", m_announced}});
+}
+
+bool TBackupLog::HasMade(const QString &file)
+{
+    const auto last =
+        m_log.Row("SELECT FIRST 1 BKP_SIZE FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_DATE IS NOT NULL AND"
+                      + Own("BKP") + " ORDER BY BKP_ID DESC",
+                  {{"FILE", file.right(255)}});
+    // Older entries do not say how large it was.
+    return last && (last->first().isNull() || last->first().toLongLong() == QFileInfo(file).size());
 }
 
 QStringList TBackupLog::LastBackupCodes()

@@ -26,6 +26,7 @@ public:
     // tells.
     TBackupLog();
     static TDatabaseLogin Place();
+    static bool Exists();
     TDatabase &Database() { return m_log; }
     // The condition for this business's rows, by how the names of the table's columns begin.
     QString Own(const QString &table) const;
@@ -69,6 +70,25 @@ public:
     // The numbers of documents by the names of their types, from the newest record that knows them. What none knows is
     // left in the keys.
     QMap<QString, QList<qint64>> TakeNumbersOf(QMap<QString, QList<int>> &keysByTable, TDatabase &data);
+    // What an older file lacks that lies in the place of the data: documents, and numbers that they had given up.
+    struct TOlderFile
+    {
+        int record = 0;  // with which it was compared
+        TMissing missing = {};
+        QMap<QString, qint64> numbers = {};  // by the names of their settings
+        QString text = {};                   // empty where there is no such file, or it lacks nothing
+
+        // Or there is damage besides.
+        bool Explains(const TMissing &lost) const { return !text.isEmpty() && lost.text == missing.text; }
+    };
+    TOlderFile FindOlderFile(TDatabase &business, const TLossRecord &settled);
+    // The company and the type of document that a record means by these names.
+    struct TWhose
+    {
+        int company = 0;
+        int type = 0;
+    };
+    TWhose WhoseDocs(int record, const QString &company, const QString &type, TDatabase &data);
     // Those of a record with these keys, in the order of their numbers.
     std::vector<TNumberedDoc> DocsByKey(int record, const QList<int> &keys, TDatabase &data);
     // The keys of a record's client documents with these numbers. They may be those of several companies.
@@ -77,7 +97,10 @@ public:
     // Before the file takes its name, and after. In between, this backup and the one before count as the last, and also
     // while nobody knows its fingerprint.
     void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
-    void ConfirmBackup();
+    void ConfirmBackup(qint64 size);
+    // The file that lies there now was made by this business, as its log knows it. Others may back up into the same
+    // folder, and data that were put back together with their log know nothing of a later one.
+    bool HasMade(const QString &file);
     // The fingerprints that a restore accepts; none before the first backup.
     QStringList LastBackupCodes();
     struct TBackup
@@ -104,6 +127,7 @@ private:
     void Open(const TDatabaseLogin &place);
     TParams Entry(const QString &file, const TLogUser &user) const;
     int LastOfThisPlace();
+    int FollowedRecord(TDatabase &business);
 
     TDatabase m_log;
     QString m_business;

@@ -634,18 +634,17 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
     return CompareApart(RepairedApart, damaged, repaired, knownLost, Nothing);
 }
 
-static qint64 LastOfRun(TDatabase &data, const TRow &run)
+static qint64 LastOfRun(TDatabase &data, const TBackupLog::TWhose &whose, qint64 number)
 {
-    const qint64 first = run.Large("ATE") / NumbersInSeries * NumbersInSeries;
+    const qint64 first = number / NumbersInSeries * NumbersInSeries;
     return data
         .Row(
             "SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE NUMERO BETWEEN :PRIMEIRO AND :ULTIMO"
-            " AND ID_EMPRESA IN (SELECT ID_EMPRESA FROM EMPRESA WHERE NOME = :EMPRESA) AND CODIGO_TIPO ="
-            " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)",
+            " AND ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
             {{"PRIMEIRO", first},
              {"ULTIMO", first + NumbersInSeries - 1},
-             {"EMPRESA", run.Text("EMPRESA")},
-             {"TIPO", run.Text("TIPO")}})
+             {"EMPRESA", whose.company},
+             {"TIPO", whose.type}})
         ->first()
         .toLongLong();
 }
@@ -656,14 +655,18 @@ void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaire
     data.Connect(repaired);
     const QSet<int> lost(loss.docs.begin(), loss.docs.end());
     const int thisYear = ServerNow().date().year() % 100;
+    const int record = log.LastRecord();
     for (
         const TRow &run : ReadRowsOf(
             log.Database(),
             "SELECT HSTD_CMP_NAME AS EMPRESA, HSTD_DOC_TYPE AS TIPO, MIN(HSTD_DOC_NUM) AS DE, MAX(HSTD_DOC_NUM) AS ATE,"
             " MAX(HSTD_DOC_ID) AS DOC FROM LOG_HST_DET WHERE HSTD_HST_ID = :REGISTO"
             " GROUP BY HSTD_DOC_TYPE, HSTD_CMP_NAME, FLOOR(HSTD_DOC_NUM / 1000000)",
-            {{"REGISTO", log.LastRecord()}})) {
-        const qint64 left = lost.contains(run.Int("DOC")) ? LastOfRun(data, run) : run.Large("ATE");
+            {{"REGISTO", record}})) {
+        const qint64 left =
+            lost.contains(run.Int("DOC"))
+                ? LastOfRun(data, log.WhoseDocs(record, run.Text("EMPRESA"), run.Text("TIPO"), data), run.Large("ATE"))
+                : run.Large("ATE");
         if (left >= run.Large("ATE"))
             continue;
         loss.findings << MissingRange(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));

@@ -3,6 +3,7 @@
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
 #include "backup/loss/numbergaps.h"
+#include "backup/runs/anonymise.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversion.h"
 #include "backup/upgrade/mainelsewhere.h"
@@ -334,25 +335,24 @@ static void AddLossByOlderFile(TLoss &loss, const TLossRecord &settled)
 {
     TDatabase &business = TDatabase::Main();
     // Nobody needs a log before the first backup.
-    const QString log = TBackupLog::Place().database;
-    if ((TDatabase::IsRemotePath(log) || !QFile::exists(log))
+    if (!TBackupLog::Exists()
         && !RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
                       {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
         return;
     WriteBackupHistory([&](TBackupLog &history) {
-        if (!history.IsOutdated(business))
-            return;
-        const int record = history.RecordOf(business);
-        const TBackupLog::TMissing missing = history.MissingIn(business, record, settled);
-        if (missing.IsEmpty())
+        const TBackupLog::TOlderFile older = history.FindOlderFile(business, settled);
+        if (older.text.isEmpty())
             return;
         loss.unknown = loss.anySeries = true;
-        loss.findings << "A base de dados é mais antiga do que a última cópia de segurança. " + missing.text;
-        loss.docs = missing.docs;
-        loss.lastKey = history.NewestDoc(record);
-        for (const TNumberedDoc &doc : history.DocsByKey(record, missing.docs, business))
-            loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)] = doc.number;
-        AddLossOfOthers(loss, missing.others, business.Login());
+        loss.findings << older.text;
+        loss.docs = older.missing.docs;
+        loss.lastKey = history.NewestDoc(older.record);
+        loss.lastNumbers.insert(older.numbers);
+        for (const TNumberedDoc &doc : history.DocsByKey(older.record, older.missing.docs, business)) {
+            qint64 &last = loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)];
+            last = std::max(last, doc.number);
+        }
+        AddLossOfOthers(loss, older.missing.others, business.Login());
     });
 }
 
@@ -360,6 +360,11 @@ void EnterVanishedDocs()
 {
     if (!HasSealKey())
         return;
+    if (IsAnonymised(TDatabase::Main())) {
+        if (!FindCutSeries().empty())
+            AcceptVanishedDocs();
+        return;
+    }
     const TLossRecord record = ReadLossRecord();
     std::vector<TCutSeries> cuts;
     TLoss loss = FindVanished(cuts, record);

@@ -8,6 +8,8 @@
 #include "backup/runs/scratchdatabase.h"
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
+#include "certification/keysetup.h"
+#include "certification/keyvault.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/rows.h"
 #include "frame/data/sql.h"
@@ -51,10 +53,12 @@ QString TBackupOrder::FileName(bool packed) const
                   + extension);
 }
 
-// One name for each database, so that what a killed run has left is cleared away, and nothing else.
+// One name for each database, so that what a killed run has left is cleared away, and nothing else. Two computers may
+// have theirs under the same path, but not under the same key.
 QString BackupWorkFolder(const QString &folder)
 {
-    return QDir(folder).filePath(".copia-" + QString::number(qChecksum(TDatabase::Main().Login().database.toUtf8())));
+    const QString whose = TDatabase::Main().Login().database + WorkstationSealKey().id;
+    return QDir(folder).filePath(".copia-" + QString::number(qChecksum(whose.toUtf8())));
 }
 
 void LogBackup(const QString &text)
@@ -74,12 +78,15 @@ struct TStage
 };
 constexpr TStage Writing{"Erro ao efetuar a Cópia de segurança para o ficheiro:",
                          "Erro ao efetuar a Cópia de segurança:", BackupExit::NotMade, TRunEnd::NotDone};
+constexpr TStage Comparing{Writing.title, Writing.logTitle, BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Anonymising{"Erro ao anonimizar a Cópia de segurança:", "Erro ao anonimizar a Cópia de segurança:",
                              BackupExit::NotMade, TRunEnd::GivenUp};
 constexpr TStage Verifying{"Erro ao verificar a Cópia de segurança:", "Erro ao verificar a Cópia de segurança:",
                            BackupExit::NotVerified, TRunEnd::NotDone};
 constexpr TStage Packing{"Erro ao compactar a Cópia de segurança:", "Erro ao compactar a Cópia de segurança:",
                          BackupExit::NotCompressed, TRunEnd::Done};
+
+constexpr char KeptAsTheyWere[] = " As cópias anteriores ficaram como estavam.";
 
 // Why there was no trial, or none to its end, where that says nothing against the file. It may be the only one for a
 // long time.
@@ -181,11 +188,20 @@ private:
     void RequireKnownDocs(TDatabase &data)
     {
         TBackupLog::TMissing missing;
+        TBackupLog::TOlderFile older;
         const QString failure = WriteBackupHistory([&](TBackupLog &log) {
-            m_compared &= !log.HasLostRecordOf(TDatabase::Main());
-            missing = log.LostIn(data, log.RecordOf(TDatabase::Main()), ReadLossRecord());
+            TDatabase &business = TDatabase::Main();
+            const TLossRecord settled = ReadLossRecord();
+            m_compared &= !log.HasLostRecordOf(business);
+            missing = log.LostIn(data, log.RecordOf(business), settled);
+            older = log.FindOlderFile(business, settled);
         });
         m_compared &= failure.isEmpty();
+        // The next login settles it, and no repair would find anything.
+        if (older.Explains(missing)) {
+            m_stage = &Comparing;
+            throw EDatabaseError(EDatabaseError::Other, older.text + KeptAsTheyWere);
+        }
         if (!missing.IsEmpty())
             RefuseDamage(missing.text);
     }
@@ -194,7 +210,7 @@ private:
     {
         m_stage = &Writing;
         NoteDamage();
-        throw EDatabaseError(EDatabaseError::Damaged, text + " As cópias anteriores ficaram como estavam.");
+        throw EDatabaseError(EDatabaseError::Damaged, text + KeptAsTheyWere);
     }
 
     void WriteAnonymised()
@@ -281,16 +297,20 @@ private:
         }
     }
 
+    // One that was compared with nothing, or not verified as it should have been, takes no other's place. Nor does any
+    // take that of another business's, which may use the same folder.
+    void ChooseName(bool ownInPlace)
+    {
+        if ((ownInPlace && m_compared && m_notVerified.isEmpty()) || !QFile::exists(m_file))
+            return;
+        const QFileInfo file(m_file);
+        m_file =
+            file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.") + file.suffix());
+    }
+
     void TakeName()
     {
-        const QString draft = Draft(m_file);
-        // One that was compared with nothing, or not verified as it should have been, takes no other's place.
-        if ((!m_compared || !m_notVerified.isEmpty()) && QFile::exists(m_file)) {
-            const QFileInfo file(m_file);
-            m_file = file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.")
-                                         + file.suffix());
-        }
-        if (!MoveOver(draft, m_file))
+        if (!MoveOver(m_draft, m_file))
             throw EOutputError(SaveFailure(m_file, errno));
         m_named = true;
     }
@@ -299,11 +319,14 @@ private:
     {
         m_stage = &Writing;
         const TDamageWatch damage;
+        m_draft = Draft(m_file);
         try {
             if (!m_order.anonymised)
                 m_logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
-            if (!m_named)
+            if (!m_named) {
+                ChooseName(m_order.anonymised);
                 TakeName();
+            }
         } catch (const EOutputError &error) {
             throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
         }
@@ -332,10 +355,12 @@ private:
     void PublishAndRecord(TBackupLog &log)
     {
         const TLogUser user = CurrentLogUser();
+        if (!m_named)
+            ChooseName(log.HasMade(m_file));
         log.AnnounceBackup(m_file, m_fingerprint, user);
         if (!m_named)
             TakeName();
-        log.ConfirmBackup();
+        log.ConfirmBackup(QFileInfo(m_file).size());
         // A record would name documents that the file may lack, and then be a reason to refuse it.
         if (!m_fingerprint)
             return;
@@ -344,6 +369,8 @@ private:
 
     static QString Advice(const TStage &stage, EDatabaseError::Kind kind)
     {
+        if (&stage == &Comparing)
+            return "(entrar no programa: um supervisor vê o que falta e decide)";
         if (&stage == &Writing && kind == EDatabaseError::Damaged)
             return "(usar \"Reparar dados\")";
         if (&stage == &Writing && kind == EDatabaseError::NoPermission)
@@ -367,6 +394,7 @@ private:
     const TRunContext &m_run;
     QDir m_work;
     QString m_file;
+    QString m_draft;  // of it, whole
     const QDate m_day = ServerNow().date();
     const TStage *m_stage = &Writing;
     std::optional<QString> m_fingerprint;

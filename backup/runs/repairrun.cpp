@@ -98,6 +98,7 @@ struct TComparison
 {
     TBackupLog::TMissing missing = {};
     bool outdated = false;
+    QString older = {};    // the data are sound, but lie in the place of later ones
     QString failure = {};  // why there was none
 };
 
@@ -108,8 +109,11 @@ TComparison CompareWithLog(const TDatabaseLogin &place, bool repaired = false)
     result.failure = WriteBackupHistory([&](TBackupLog &log) {
         TDatabase data;
         data.Connect(place);
+        const TLossRecord settled = ReadLossRecord(data);
         result.outdated = log.IsOutdated(data);
-        result.missing = log.LostIn(data, log.RecordOf(data), ReadLossRecord(data), repaired);
+        result.missing = log.LostIn(data, log.RecordOf(data), settled, repaired);
+        if (const TBackupLog::TOlderFile older = log.FindOlderFile(data, settled); older.Explains(result.missing))
+            result.older = older.text;
     });
     return result;
 }
@@ -240,7 +244,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     TComparison comparison;
     if (errors.isEmpty())
         comparison = CompareWithLog(place);
-    if (!comparison.missing.IsEmpty())
+    if (!comparison.missing.IsEmpty() && comparison.older.isEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
         FinishSound(place);
@@ -248,7 +252,9 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell(
             "Verificação de dados concluída sem erros."
-                + (comparison.failure.isEmpty()
+                + (!comparison.older.isEmpty()
+                       ? "\r\r" + comparison.older + " Ao entrar no programa, um supervisor vê o que falta e decide."
+                   : comparison.failure.isEmpty()
                        ? QString()
                        : "\r\rMas os documentos não puderam ser comparados com os da última cópia de segurança: "
                              + comparison.failure),

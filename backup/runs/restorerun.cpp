@@ -2,6 +2,7 @@
 
 #include "backup/datachecks.h"
 #include "backup/log/backuplog.h"
+#include "backup/log/givenup.h"
 #include "backup/loss/comparison.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/copychecks.h"
@@ -146,6 +147,15 @@ static bool LogKnowsLaterDocs(const TDatabaseLogin &restored)
     return knows;
 }
 
+// Those of earlier losses, which the present data may no longer tell.
+static void AddNumbersFromLog(TLoss &loss)
+{
+    WriteBackupHistory([&loss](TBackupLog &log) {
+        for (const auto &[setting, number] : ReadGivenUp(log.Database(), log.LastRecord()).numbers.asKeyValueRange())
+            loss.lastNumbers[setting] = std::max(loss.lastNumbers.value(setting), number);
+    });
+}
+
 namespace {
 
 class TRestoreRun
@@ -252,8 +262,10 @@ private:
         if (m_unusable)
             DoubtForgottenDocs(m_result.loss);
         AddEarlierLoss(m_result.loss, data);
-        if (m_result.loss.unknown)
+        if (m_result.loss.unknown) {
             m_result.loss.repeatsNumbers |= LogKnowsLaterDocs(data);
+            AddNumbersFromLog(m_result.loss);
+        }
         // Other programs also make backups of damaged data.
         TDatabase copy;
         copy.Connect(data);

@@ -2,8 +2,8 @@
 
 #include "frame/forms/glyphs.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/keysinturn.h"
 #include "platform/forms/scanguard.h"
-#include "platform/forms/typedmeanwhile.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -25,7 +25,6 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
         message.SetAlert();
         QApplication::beep();
     }
-    const TTypedMeanwhile typed(message.parentWidget());
     return message.ShowModal();
 }
 
@@ -33,8 +32,9 @@ void TellTypedMeanwhile(QWidget *owner)
 {
     // More may be scanned over the message.
     for (;;) {
-        TTypedMeanwhile::Gather();
-        const QStringList codes = TScanInbox::TakeCodes(owner);
+        QStringList codes = TScanInbox::TakeCodes(owner);
+        if (const QString text = TKeysInTurn::TakeText(); !text.isEmpty())
+            codes << text;
         if (codes.isEmpty())
             return;
         ShowGrlMessage("Lido ou escrito entretanto, e não lançado em nenhum documento:\r\r• " + codes.join("\r• "),
@@ -153,7 +153,7 @@ void TGrlMessage::SetButtons(GrlButtons buttons)
         enter = btCancel;
     else if (buttons & gbEnterCancel && cancel)
         enter = no ? btCancel2 : btCancel;
-    m_enterDeclines = enter != btOk;
+    m_enter = enter;
     SetDefaultButton(enter);
     enter->setFocus();
     // Esc must not throw work away: "No" only where nothing backs out.
@@ -182,9 +182,8 @@ bool TGrlMessage::Heeds(const QKeyEvent *event) const
 {
     constexpr int TimeToSee = 500;  // in milliseconds
     const bool seen = !event->isAutoRepeat() && m_shown.elapsed() >= TimeToSee;
-    if (OnlyTells())
-        return seen;
-    return !IsEnter(event) || (m_enterDeclines && seen);
+    const bool answers = IsEnter(event) || event->key() == Qt::Key_Space;
+    return OnlyTells() ? seen : !answers || (m_enter != btOk && seen);
 }
 
 void TGrlMessage::keyPressEvent(QKeyEvent *event)
@@ -192,8 +191,8 @@ void TGrlMessage::keyPressEvent(QKeyEvent *event)
     if (m_alert && !Heeds(event))
         return;
     // No button of an alert has the focus.
-    if (m_alert && OnlyTells() && event->key() == Qt::Key_Space)
-        btOk->click();
+    if (m_alert && event->key() == Qt::Key_Space)
+        m_enter->click();
     else
         TGrlForm::keyPressEvent(event);
 }

@@ -82,6 +82,6 @@ private:
     bool Heeds(const QKeyEvent *event) const;
 
     bool m_alert = false;
-    bool m_enterDeclines = false;
+    QPushButton *m_enter = btOk;
     QElapsedTimer m_shown;
 };

@@ -1,6 +1,7 @@
 #include "frame/login/entrance.h"
 
 #include "frame/data/appprops.h"
+#include "frame/data/rows.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/forms/progress.h"
 #include "frame/login/grlloginsetdlg.h"
@@ -10,7 +11,9 @@
 #include "frame/start/session.h"
 #include "frame/users/usercolors.h"
 #include "frame/users/users.h"
+#include "platform/forms/scanguard.h"
 
+#include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -64,7 +67,16 @@ bool ExecLogin(bool approves, const QString &operation)
     // The main window keeps it by its menu item "Controlo de entrada rápido".
     if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
         return ExecPassWQLogin(approves, false, operation);
+    const QWidget *below = QApplication::activeModalWidget();
+    if (!below)
+        below = QApplication::activeWindow();
     TPasswordDlg dialog(approves);
     dialog.ShowOperation(operation);
-    return dialog.Exec();
+    if (dialog.Exec())
+        return true;
+    // Over a sale, the next article may have been scanned into it.
+    const QString name = dialog.Edit1->text().trimmed();
+    if (approves && !name.isEmpty() && !RowExists("SELECT 1 FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", name}}))
+        HandDown(below, name, false);
+    return false;
 }

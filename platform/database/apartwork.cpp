@@ -42,25 +42,40 @@ static EDatabaseError Stopped()
     return {EDatabaseError::Cancelled, "Operação cancelada."};
 }
 
+// What the system tells of a process or a thread, behind its name, which may hold anything.
+static QByteArrayList FieldsOf(const QString &path)
+{
+    QFile stat(path);
+    const QByteArray line = stat.open(QFile::ReadOnly) ? stat.readAll() : QByteArray();
+    return line.mid(line.lastIndexOf(')') + 2).split(' ');
+}
+
+bool WaitsForDisk(qint64 process)
+{
+    const QDir threads(QString("/proc/%1/task").arg(process));
+    return std::ranges::any_of(threads.entryList(QDir::Dirs | QDir::NoDotAndDotDot), [&threads](const QString &thread) {
+        return FieldsOf(threads.filePath(thread) + "/stat").first() == "D";
+    });
+}
+
 namespace {
 
-// Sees whether the process still gets anywhere: an engine that waits for itself uses no processor.
+// Sees whether the process still gets anywhere: an engine that waits for itself uses no processor. Nor does one that
+// waits for a disk, which may be another than that of the data, and says nothing of them.
 class TPulse
 {
 public:
-    explicit TPulse(qint64 process) : m_stat(QString("/proc/%1/stat").arg(process)) { m_patience = Patience(); }
+    explicit TPulse(qint64 process) : m_process(process) { m_patience = Patience(); }
 
     bool StandsStill()
     {
         if (!m_nextLook.hasExpired())
             return false;
         m_nextLook.setRemainingTime(1000);
-        QFile stat(m_stat);
-        const QByteArray line = stat.open(QFile::ReadOnly) ? stat.readAll() : QByteArray();
-        // Behind the program's name, which may hold anything: the time spent by itself and for it by the system.
-        const QByteArrayList fields = line.mid(line.lastIndexOf(')') + 2).split(' ');
+        // The time spent by itself and for it by the system.
+        const QByteArrayList fields = FieldsOf(QString("/proc/%1/stat").arg(m_process));
         const QByteArray used = fields.value(11) + ' ' + fields.value(12);
-        if (used != std::exchange(m_used, used))
+        if (used != std::exchange(m_used, used) || WaitsForDisk(m_process))
             m_patience = Patience();
         return m_patience.hasExpired();
     }
@@ -68,7 +83,7 @@ public:
 private:
     static QDeadlineTimer Patience() { return QDeadlineTimer(60'000); }
 
-    QString m_stat;
+    qint64 m_process;
     QByteArray m_used;
     QDeadlineTimer m_nextLook{0};
     QDeadlineTimer m_patience;

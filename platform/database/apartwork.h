@@ -33,3 +33,6 @@ std::optional<int> DoApartWork(int argc, char **argv);
 
 // The engine also ends where it finds no room for the files by which it coordinates itself. Raises DiskFull then.
 void RequireRoomForEngine();
+
+// One of its threads can do nothing until a disk or a server of files answers.
+bool WaitsForDisk(qint64 process);

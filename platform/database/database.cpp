@@ -13,8 +13,10 @@
 #include <QtEndian>
 
 #include <fcntl.h>
+#include <filesystem>
 #include <stdexcept>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 using Firebird::IXpbBuilder;
@@ -239,6 +241,20 @@ static void ForbidSweeping(const TDatabaseLogin &login, Firebird::IAttachment *a
     }
 }
 
+// The engine lets whatever the program starts inherit the file, and with it the lock that keeps everybody else out: a
+// browser would hold it for as long as it stays open.
+static void KeepFromInheriting(const TDatabaseLogin &login)
+{
+    struct stat wanted = {}, found = {};
+    if (TDatabase::IsRemotePath(login.database) || stat(QFile::encodeName(login.database).constData(), &wanted) != 0)
+        return;
+    for (const auto &entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        const int file = atoi(entry.path().filename().c_str());
+        if (fstat(file, &found) == 0 && found.st_dev == wanted.st_dev && found.st_ino == wanted.st_ino)
+            fcntl(file, F_SETFD, FD_CLOEXEC);
+    }
+}
+
 static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
@@ -251,6 +267,7 @@ static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket)
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
     status.Check();
     ForbidSweeping(login, attachment);
+    KeepFromInheriting(login);
     socket = remote ? EndSilentConnections(login.database) : -1;
     return attachment;
 }
@@ -366,6 +383,7 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     if (status.Failed())
         d->attachment = nullptr;
     status.Check();
+    KeepFromInheriting(login);
     m_login = login;
 }
 

@@ -24,6 +24,8 @@
 #include <QToolButton>
 #include <QVariant>
 
+#include <xcb/xcb.h>
+
 static const char modalResultProperty[] = "component.modalResult";
 static const char connectedProperty[] = "component.modalResultConnected";
 static const char ignoredProperty[] = "component.inputIgnored";
@@ -77,17 +79,20 @@ TForm::TForm(QWidget *parent) : QDialog(parent)
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
 }
 
-// A form that ends right after its last message is gone before the window manager has given it the keyboard back, and
-// some managers then leave the keyboard with nobody.
-static void PassKeyboardOn(const QWidget *ended, QWidget *activeBefore)
+// Once a window is gone, the keyboard belongs to nobody, or to whatever is under the mouse, until the window manager
+// has found it an owner; some never do. So it goes on before.
+static void PassKeyboardOn(const QWidget *ending, const QWidget *activeBefore)
 {
+    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t *desktop = x11 ? x11->connection() : nullptr;
     const QWidget *active = QApplication::activeWindow();
-    const bool underWay = active != ended && !(active && active->isVisible());
-    if (!underWay || QApplication::applicationState() != Qt::ApplicationActive || QApplication::platformName() != "xcb")
+    const bool isElsewhere = active && active != ending && active->isVisible();
+    if (!desktop || isElsewhere || QApplication::applicationState() != Qt::ApplicationActive)
         return;
-    for (QWidget *heir : {QApplication::activeModalWidget(), activeBefore, ended->parentWidget()}) {
-        if (heir && heir->isVisible()) {
-            heir->activateWindow();
+    for (const QWidget *heir : {activeBefore, static_cast<const QWidget *>(ending->parentWidget())}) {
+        if (heir && heir->window()->isVisible() && !heir->window()->isMinimized()) {
+            xcb_set_input_focus(desktop, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(heir->window()->winId()),
+                                XCB_CURRENT_TIME);
             return;
         }
     }
@@ -101,14 +106,13 @@ int TForm::ShowModal()
     const TApart apart;
     const TWaitCursor::TPause standing;
     const QPointer<TForm> form(this);
-    const QPointer<QWidget> activeBefore(QApplication::activeWindow());
+    QWidget *modal = QApplication::activeModalWidget();
+    m_activeBefore = modal ? modal : QApplication::activeWindow();
     const int result = exec();
     // The end of the program leaves it standing. Hidden only by its destructor, it would tell the half that is gone
     // that an edit has lost the focus.
-    if (form) {
+    if (form)
         hide();
-        PassKeyboardOn(this, activeBefore);
-    }
     return result;
 }
 
@@ -209,6 +213,7 @@ void TForm::done(int modalResult)
         if (!OnCloseQuery())
             return;
         OnClose();
+        PassKeyboardOn(this, m_activeBefore);
     }
     QDialog::done(modalResult);
 }

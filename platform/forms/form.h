@@ -105,6 +105,7 @@ private:
     QWidget *NextField() const;
     void PressDefaultButton();
 
+    QPointer<QWidget> m_activeBefore;
     QPointer<QPushButton> m_defaultButton;
     QPointer<QAbstractButton> m_cancelButton;
     std::optional<bool> m_asksBeforeDiscarding;

@@ -1,8 +1,8 @@
 #include "platform/forms/scanguard.h"
 
 #include "platform/forms/keys.h"
+#include "platform/forms/keysinturn.h"
 #include "platform/forms/scannerkeys.h"
-#include "platform/forms/typedmeanwhile.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -128,16 +128,6 @@ TScanInbox::~TScanInbox()
         QApplication::beep();
 }
 
-bool TScanInbox::IsWaiting(const QWidget *window)
-{
-    for (const QWidget *at = window; at; at = at->window()->parentWidget()) {
-        if (std::ranges::any_of(at->window()->findChildren<TScanInbox *>(),
-                                [](const TScanInbox *inbox) { return inbox->m_wants(); }))
-            return true;
-    }
-    return false;
-}
-
 bool TScanInbox::HasCodes(const QWidget *window)
 {
     return window && std::ranges::any_of(window->findChildren<TScanInbox *>(), [](const TScanInbox *inbox) {
@@ -156,16 +146,6 @@ QStringList TScanInbox::TakeCodes(const QWidget *window)
     return texts;
 }
 
-QStringList TScanInbox::TakeLateCodes()
-{
-    QStringList texts;
-    for (const QWidget *window : QApplication::topLevelWidgets()) {
-        if (window->isVisible() && !InboxOf(window))
-            texts += TakeCodes(window);
-    }
-    return texts;
-}
-
 bool TScanInbox::WantsScans() const
 {
     return m_control->isVisible() && m_wants();
@@ -180,7 +160,7 @@ void TScanInbox::Keep(const QString &text, bool scanned)
 void TScanInbox::HandOver()
 {
     const QWidget *modal = QApplication::activeModalWidget();
-    if ((modal && modal != m_control->window()) || !TTypedMeanwhile::CanBeAnswered())
+    if ((modal && modal != m_control->window()) || TKeysInTurn::atWork == m_control->window())
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();

@@ -31,14 +31,10 @@ public:
 
     bool WantsScans() const;
     void Keep(const QString &text, bool scanned);
-    // Whether a control of the window, or of one below it, waits for codes once it is seen.
-    static bool IsWaiting(const QWidget *window);
     // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
     // Those, which it then does not get.
     static QStringList TakeCodes(const QWidget *window);
-    // The same of all windows in which none waits for codes any more.
-    static QStringList TakeLateCodes();
 
 private:
     void HandOver();

@@ -4,7 +4,6 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/scanguard.h"
-#include "platform/forms/typedmeanwhile.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/foreign.h"
 #include "printing/preview/previewpages.h"
@@ -363,7 +362,6 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     eProcurar->clear();
     Paginas->GoToPage(1);
     m_readHere.clear();
-    const TTypedMeanwhile typed(this);
     ShowModal();
     // What came as it closed is for the form below.
     for (const QString &text : TScanInbox::TakeCodes(this))
@@ -428,8 +426,6 @@ void TGrlImpres::ShowPages()
 
 void TGrlImpres::OnShow()
 {
-    for (const QString &text : TScanInbox::TakeLateCodes())
-        HandDown(this, text, false);
     ShowPrinter();
     tbExport->setVisible(m_allowed.exportFile);
     // Its shortcut would press a button that is only hidden.

@@ -6,9 +6,9 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/keysinturn.h"
 #include "platform/forms/menuletters.h"
 #include "platform/forms/scanguard.h"
-#include "platform/forms/typedmeanwhile.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -26,6 +26,7 @@
 
 #include <QAbstractItemView>
 #include <QLayout>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
 
@@ -331,7 +332,7 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
     const TButtonGuard guard(FlatButton7);
     if (!guard)
         return;
-    const TTypedMeanwhile typed(this);
+    const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, this);
     const TSaleMode mode = m_sale.mode;
     if (mode != TSaleMode::Consult && !Issue())
         return;

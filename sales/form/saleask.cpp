@@ -5,7 +5,8 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "masterdata/tables/vatrates.h"
-#include "platform/forms/typedmeanwhile.h"
+#include "platform/forms/keysinturn.h"
+#include "platform/forms/scanguard.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
@@ -81,34 +82,15 @@ std::optional<QString> TSaleAsk::InputReason(const QString &prompt, const QStrin
     }
 }
 
-// What was scanned just before the question may reach the lines under it.
-template <class TQuestion>
-auto TSaleAsk::Watching(const TQuestion &ask)
-{
-    const auto goods = [this] { return std::pair(m_sale.doc.lines.rows.size(), m_sale.doc.totals.total.first); };
-    const auto before = goods();
-    const auto answer = ask();
-    m_hasChanged |= goods() != before;
-    return answer;
-}
-
 bool TSaleAsk::HasMoreGoods() const
 {
-    TTypedMeanwhile::Gather();
-    return m_hasChanged || TScanInbox::HasCodes(Owner());
-}
-
-bool TSaleAsk::Confirm(const QString &question, Preset preset)
-{
-    return Watching([&] { return TWindowAsk::Confirm(question, preset); });
+    return TKeysInTurn::HaveText() || TScanInbox::HasCodes(Owner());
 }
 
 TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)
 {
     const GrlButtons buttons = allowNo ? gbYes | gbNo | gbCancel : gbYes | gbCancel;
-    switch (Watching([&] {
-        return ShowGrlMessage(question, GrlKind::Warning, buttons | gbEnterCancel, {.owner = Owner(), .alert = true});
-    })) {
+    switch (ShowGrlMessage(question, GrlKind::Warning, buttons | gbEnterCancel, {.owner = Owner(), .alert = true})) {
     case mrYes: return Answer::Yes;
     case mrNo: return Answer::No;
     default: return Answer::Cancel;
@@ -117,11 +99,9 @@ TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo
 
 bool TSaleAsk::AcceptWarnings(const QString &question)
 {
-    return Watching([&] {
-        return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
-                              {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
-               == mrYes;
-    });
+    return ShowGrlMessage(question, GrlKind::Warning, gbYes | gbNo | gbEnterNo,
+                          {.caption = "ATENÇÃO", .owner = Owner(), .alert = true})
+           == mrYes;
 }
 
 bool TSaleAsk::ConfirmPayment()

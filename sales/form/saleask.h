@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/forms/scanguard.h"
 #include "sales/lineask.h"
 
 struct TSale;
@@ -26,12 +25,7 @@ public:
     bool AcceptWarnings(const QString &question) override;
     bool ConfirmPayment() override;
     bool HasMoreGoods() const override;
-    bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
 
 private:
-    template <class TQuestion>
-    auto Watching(const TQuestion &ask);
-
     const TSale &m_sale;
-    bool m_hasChanged = false;  // while a question stood
 };

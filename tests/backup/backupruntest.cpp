@@ -184,7 +184,9 @@ TEST_P(BackupTest, WhatAKilledRunLeftGoesUnlessItStillRuns)
         EXPECT_EQ((Leftovers() + Backups()).size(), 3);
     }
     ClearBackupLeftovers();
-    EXPECT_EQ(Leftovers() + Backups(), QStringList());
+    EXPECT_EQ(Leftovers(), QStringList());
+    Backup(Order());
+    EXPECT_EQ(Backups().size(), 1) << "nothing but itself";
 }
 
 TEST_P(LocalBackupTest, TheEnginesOwnToolsReadEveryKind)
@@ -247,6 +249,23 @@ TEST_P(LocalBackupTest, TheCopyForOutsidersNamesNobodyAndOpensNothing)
     EXPECT_EQ(RowsOf(copy, "CHAVES_SELO") + RowsOf(copy, "CHAVES_SUPERVISOR"), QStringList());
     EXPECT_EQ(RowsOf(copy, "DOC_DUMP_CLI"), RowsOf(TDatabase::Main(), "DOC_DUMP_CLI"));
     Restore(file, "Cópia de segurança de outra aplicação.");
+}
+
+TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
+{
+    const QString others = Order().FileName(false);
+    Write(others, "de outra loja");
+    const QString own = Backup(Order());
+    EXPECT_NE(own, others);
+    EXPECT_EQ(Content(others), "de outra loja");
+    EXPECT_EQ(TBackupLog().LastBackup().file, own);
+
+    QFile::remove(others);
+    EXPECT_EQ(Backup(Order()), others);
+    EXPECT_EQ(Backup(Order()), others) << "its own it replaces";
+    // The log and the data may have been put back together.
+    Write(others, "mais recente");
+    EXPECT_NE(Backup(Order()), others);
 }
 
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)

@@ -4,6 +4,7 @@
 #include "backup/loss/vanished.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"
+#include "certification/keys.h"
 #include "certification/lostnumbers.h"
 #include "certification/seal.h"
 #include "certification/series.h"
@@ -719,6 +720,26 @@ TEST_P(LocalProofTest, ALogThatBeganAnewKnowsAnOlderFileToo)
         << "the company is known by its former name too";
 }
 
+// Kept when all was set up, before the first sale.
+TEST_P(ProofTest, AnOlderFileWithoutDocumentsIsKnownByItsCompany)
+{
+    const QByteArray sold = DataNow();
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    ExecSQL("DELETE FROM DOC_DUMP_CLI");
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = NULL");
+    const QByteArray older = DataNow();
+    PutBack(sold);
+    Record();
+    for (const bool ofAnother : {true, false}) {
+        PutBack(older);
+        if (ofAnother)
+            ExecSQL("UPDATE EMPRESA SET NOME = 'Tasca do Rio' WHERE ID_EMPRESA = 1");
+        EnterVanishedDocs();
+        EXPECT_EQ(HasSuspendedSeries(), !ofAnother);
+    }
+    EXPECT_TRUE(WouldRepeatNumbers(1, "01"));
+}
+
 // A copy was tried out where the business then moved to.
 TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
 {
@@ -733,6 +754,121 @@ TEST_P(LocalProofTest, DataThatWentOnApartFromTheLogAreNotOld)
     EnterVanishedDocs();
     EXPECT_FALSE(HasSuspendedSeries());
     EXPECT_FALSE(ReadLossRecord().IsPending());
+}
+
+// The data that knew which numbers were given up have gone, and all records but the last ones too.
+TEST_P(LocalProofTest, AnOlderFileThatIsPutBackAgainGivesNoNumberTwiceEither)
+{
+    const int other = InsertRow("DOC_SERIES", {{"SRS_ID_EMPRESA", 1}, {"SRS_CODIGO", "70"}}, "SRS_ID");
+    Record();
+    const QByteArray older = DataNow();
+    IssueUpTo(48);
+    const QByteArray between = DataNow();
+    IssueUpTo(49);
+    UpdateRow("DOC_CAB_CLI", {{"NUMERO", 2601000049LL}}, {{"DCC_SRS_ID", other}, {"NUMERO", 2670000001LL}});
+    Record();
+    PutBack(older);
+    ask.Expect("A base de dados é mais antiga", TScriptedAsk::Yes);
+    ask.Expect("Inativar as séries 01, 70", TScriptedAsk::Yes);
+    ask.Expect("criar uma série nova");
+    ask.Expect("Foi emitido mais algum documento na série 02", TScriptedAsk::Yes);
+    ask.Expect("Inativar a série 02", TScriptedAsk::Yes);
+    ask.Expect("criar uma série nova");
+    EXPECT_FALSE(SettleLoss(ask, [] { return false; }));
+    EXPECT_FALSE(HasSuspendedSeries());
+    for (int i = 0; i < 7; ++i)
+        Record();
+    const QByteArray settled = DataNow();
+
+    for (const auto &[file, numbers] : {std::pair(older, "Fatura até 2601/000048, Fatura até 2670/000001"),
+                                        std::pair(between, "Fatura até 2670/000001")}) {
+        PutBack(file);
+        const TDamageWatch damage;
+        ask.Expect(QString("Não sabe que estes números já não podem ser usados: ") + numbers);
+        EXPECT_EQ(RunBackup(Order(), {ask}).exitCode, BackupExit::NotMade);
+        EXPECT_FALSE(damage.Seen()) << "there is nothing to repair";
+        EnterVanishedDocs();
+        EXPECT_TRUE(HasSuspendedSeries());
+        for (const char *series : {"01", "02", "70"})
+            EXPECT_TRUE(WouldRepeatNumbers(1, series)) << series;
+    }
+    PutBack(settled);
+    EnterVanishedDocs();
+    EXPECT_FALSE(HasSuspendedSeries());
+    Backup(Order());
+}
+
+// The one that a restore has kept, by somebody who has thought better of it.
+TEST_P(LocalProofTest, TheReplacedDatabaseMayBePutBack)
+{
+    const QString file = Backup(Order());
+    IssueUpTo(49);
+    const QByteArray replaced = DataNow();
+    ask.Expect("Indique o motivo", "Ensaio");
+    ASSERT_EQ(RunRestore(file, {acceptingLoss}).end, TRunEnd::Done);
+    PutBack(replaced);
+    EnterVanishedDocs();
+    EXPECT_FALSE(ReadLossRecord().IsPending());
+    IssueUpTo(50);
+}
+
+// The same coffee for the final consumer, perhaps, sold here and on trial.
+TEST_P(LocalProofTest, TheSameInvoiceIssuedTwiceMakesNoDataOld)
+{
+    for (const bool recordTellsWhen : {true, false}) {
+        SCOPED_TRACE(recordTellsWhen);
+        SetDay({2026, 3, 2}, {11, 0});
+        Record();
+        const QByteArray own = DataNow();
+        SetDay({2026, 3, 2}, {11, 10});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        Record();
+        if (!recordTellsWhen)
+            TBackupLog().Database().Execute("UPDATE LOG_HST_DET SET HSTD_REGISTERED = NULL");
+
+        PutBack(own);
+        SetDay({2026, 3, 2}, {11, 20});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        EnterVanishedDocs();
+        EXPECT_FALSE(ReadLossRecord().IsPending());
+    }
+}
+
+TEST_P(LocalProofTest, ARenamedCompanyMissesOnlyWhatIsGone)
+{
+    ExecSQL(
+        "INSERT INTO EMPRESA (ID_EMPRESA, NOME, MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2)"
+        " SELECT 2, 'Filial', MASK1, TXT_UNID_MOEDA1, TXT_DEC_MOEDA1, MASKPR, MASK2 FROM EMPRESA WHERE ID_EMPRESA = 1");
+    Record();
+    ExecSQL("UPDATE EMPRESA SET NOME = 'Drogaria Avenida, SA' WHERE ID_EMPRESA = 1");
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE NUMERO = 2601000047");
+    ask.Expect("Documentos de clientes perdidos: 1");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    const std::string findings = ReadLossRecord().Findings().join('\n').toStdString();
+    EXPECT_THAT(findings, HasSubstr("Falta: Fatura 2601/000047"));
+    EXPECT_THAT(findings, testing::Not(HasSubstr("2601/000001")));
+}
+
+TEST_P(LocalProofTest, AnAnonymisedCopyAccusesNobody)
+{
+    TBackupOrder order = Order();
+    order.anonymised = true;
+    const QString file = Backup(order);
+    TDatabase::Main().Disconnect();
+    TFirebirdServices(login).Remove();
+    TFirebirdServices(login).Restore(file);
+    TDatabase::Main().Connect(login);
+    ASSERT_EQ(EnsureInstallationKeys(), "");
+    EnterVanishedDocs();
+    EXPECT_FALSE(ReadLossRecord().IsPending());
+    Issue(ClientType::Invoice, garage, {{hammer}});
+
+    // Nobody hides behind the mark.
+    UpdateRow("USERS", {{"CODIGO_UTILIZADOR", CurrentUserCode()}}, {{"LOGIN", "rui"}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1");
+    EnterVanishedDocs();
+    EXPECT_TRUE(ReadLossRecord().IsPending());
 }
 
 // Their page has gone back to what it held many documents ago. No check of the engine's tells.

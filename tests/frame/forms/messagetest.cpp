@@ -65,17 +65,21 @@ TEST(Message, EscapeDeclinesAnAlertThatAsks)
     EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo, {.alert = true}), mrNo);
 }
 
-TEST(Message, AnAlertThatAsksIsDeclinedByEnterOnceItHasBeenSeen)
+TEST(Message, AnAlertThatAsksIsDeclinedByEnterOrSpaceOnceItHasBeenSeen)
 {
-    Answers answers;
-    answers.Expect("Continuar?", [](QWidget *window) {
-        // The rest of a code whose beginning has brought the question up, and a whole one.
-        ScanInto(window, "");
-        ScanInto(window, "5601234567892");
-        ASSERT_TRUE(window->isVisible());
-        ASSERT_EVENTUALLY((QTest::keyClick(window, Qt::Key_Return), !window->isVisible()));
-    });
-    EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo | gbEnterNo, {.alert = true}), mrNo);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
+        SCOPED_TRACE(key);
+        Answers answers;
+        answers.Expect("Continuar?", [key](QWidget *window) {
+            // The rest of a code whose beginning has brought the question up, and a whole one.
+            ScanInto(window, "");
+            ScanInto(window, "5601234567892");
+            QTest::keyClick(window, key);
+            ASSERT_TRUE(window->isVisible());
+            ASSERT_EVENTUALLY((QTest::keyClick(window, key), !window->isVisible()));
+        });
+        EXPECT_EQ(ShowGrlMessage("Continuar?", GrlKind::Warning, gbYes | gbNo | gbEnterNo, {.alert = true}), mrNo);
+    }
 }
 
 TEST(Message, AScannersEnterAnswersNothingAndAPersonsDoes)

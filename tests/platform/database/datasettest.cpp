@@ -1,3 +1,4 @@
+#include "platform/database/firebirdclient.h"
 #include "platform/database/memorydataset.h"
 #include "platform/database/query.h"
 #include "platform/forms/dbgrid.h"
@@ -56,6 +57,22 @@ protected:
     QTemporaryDir folder;
     TDatabase database;
 };
+
+// A browser that the program has opened goes on for hours.
+TEST_F(DataTest, WhatTheProgramStartsDoesNotKeepTheFile)
+{
+    for (const bool created : {true, false}) {
+        if (!created)
+            database.Connect({.database = folder.filePath("teste.fdb")});
+        QProcess browser;
+        browser.start("sleep", {"100"});
+        ASSERT_TRUE(browser.waitForStarted());
+        database.Disconnect();
+        EXPECT_NO_THROW(RequireFreeFile(folder.filePath("teste.fdb"))) << created;
+        browser.kill();
+        browser.waitForFinished();
+    }
+}
 
 TEST_F(DataTest, DatesStayAtMidnightWhereTheDayBeginsLater)
 {

@@ -625,6 +625,9 @@ TEST_F(SaleForm, TheQuantityTypedAfterAKitIsThatOfTheKit)
     New();
     Type("KIT\n2\nVINHO\n3\n");
     EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 3 VINHO");
+    GoTo(3, Reference);
+    Type("PAO\n");
+    EXPECT_EQ(Lines(), "2 Kit, 4 MARTELO, 6 PAO, 0 \u00A0, 3 VINHO, 1 PAO") << "from the empty line below the kit";
 }
 
 TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
@@ -773,38 +776,14 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
     EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
-TEST_F(SaleForm, WhatIsScannedRightAfterTheKeyThatIssuesIsSoldOrNamedWhole)
+TEST_F(SaleForm, AHalfTypedReferenceOutlivesAVisitToAnotherProgram)
 {
-    // Waits in the form's queue while the invoice is checked or stored.
-    const auto scanAtLook = [this](int look) {
-        SetServerClock([this, look, looks = 0, time = quint64(5'000'000)]() mutable {
-            for (const QChar key : ++looks == look ? BreadCode + '\r' : QString()) {
-                for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-                    const int code = key == '\r' ? int(Qt::Key_Return) : int(key.unicode());
-                    auto *event = new QKeyEvent(type, code, {}, key.unicode(), 0, 0, QString(key));
-                    event->setTimestamp(time += 4);
-                    QCoreApplication::postEvent(form->windowHandle(), event);
-                }
-            }
-            return QDateTime({2026, 3, 2}, {10, 0});
-        });
-    };
     New();
-    Type(HammerCode + '\n');
-    answers.Expect("entretanto foi lido ou escrito mais um código");
-    scanAtLook(1);
-    Press(Qt::Key_G, Qt::AltModifier);
-    ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO");
-    EXPECT_EQ(form->Sale().doc.code, 0);
-
-    answers.Expect("não lançado em nenhum documento:\r\r• " + BreadCode, [](QWidget *message) {
-        // As the desktop brings a key, past whatever filters the program has.
-        ASSERT_EVENTUALLY((QTest::keyClick(message->windowHandle(), Qt::Key_Return), !message->isVisible()));
-    });
-    scanAtLook(2);
-    Type("");
-    Press(Qt::Key_G, Qt::AltModifier);
-    EXPECT_EQ(Stored(form->Sale().doc.code).lines.rows.size(), 2u);
+    Type("PA");
+    QApplication::setActiveWindow(nullptr);
+    QApplication::setActiveWindow(form.get());
+    Type("O\n");
+    EXPECT_EQ(Lines(), "1 PAO");
 }
 
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
@@ -879,6 +858,14 @@ TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
     const auto refuse = [](QWidget *login) { login->close(); };
     answers.Expect("", refuse);
     Press(Qt::Key_Delete, Qt::ControlModifier);
+    Type("");
+    answers.Expect("Supervisor", [](QWidget *login) {
+        ScanInto(login, BreadCode);
+        login->close();
+    });
+    answers.Expect('"' + BreadCode + "\" foi escrito sobre outra janela, e não foi lançado.");
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    ASSERT_EVENTUALLY(answers.Heard().size() == 3);
     answers.Expect("Confirma cancelar documento?", "Sim");
     answers.Expect("", refuse);
     form->FlatButton5->click();

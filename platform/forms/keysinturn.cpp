@@ -1,0 +1,285 @@
+#include "platform/forms/keysinturn.h"
+
+#include "platform/forms/scannerkeys.h"
+#include "platform/forms/timerpause.h"
+
+#include <QAbstractNativeEventFilter>
+#include <QApplication>
+#include <QBasicTimer>
+#include <QElapsedTimer>
+#include <QScopedValueRollback>
+#include <QThread>
+#include <QTimerEvent>
+#include <QWidget>
+
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <utility>
+
+#include <xcb/xcb.h>
+
+#define XK_MISCELLANY
+#define XK_XKB_KEYS
+#define XK_LATIN1
+#include <X11/keysymdef.h>
+
+using TKey = xcb_key_press_event_t;  // or one that is let go
+
+namespace {
+
+class TKeyQueue : public QObject, public QAbstractNativeEventFilter
+{
+public:
+    using QObject::QObject;
+
+    bool nativeEventFilter(const QByteArray &type, void *message, qintptr *) override;
+    bool HaveText();
+    QString TakeText();
+
+    int users = 0;
+
+protected:
+    void timerEvent(QTimerEvent *) override;
+
+private:
+    struct TWaiting
+    {
+        TKey key;
+        const QWidget *window;  // in front when it came; may be gone
+    };
+
+    bool IsHeldOver(const TKey &key);
+    bool CanTakeKeys() const;
+    bool MayEnter(const TWaiting &waiting);
+    void Send(TKey key);
+
+    std::deque<TWaiting> m_waiting;
+    std::optional<TKey> m_sent;  // on its way back from the desktop
+    QBasicTimer m_next;
+    TKey m_released = {};
+    const QWidget *m_pressedIn = nullptr;
+    bool m_isLooking = false;
+    bool m_wrote = false;
+};
+
+}  // namespace
+
+static TKeyQueue *queue = nullptr;
+static constexpr int Pause = 5;  // between two looks, in milliseconds
+
+// Null on another desktop than X11.
+static xcb_connection_t *Connection()
+{
+    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+static const QWidget *Front()
+{
+    return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+}
+
+static bool IsPress(const TKey &key)
+{
+    return (key.response_type & 0x7f) == XCB_KEY_PRESS;
+}
+
+static bool IsSame(const TKey &a, const TKey &b)
+{
+    return a.detail == b.detail && a.time == b.time;
+}
+
+static bool IsCommand(const TKey &key)
+{
+    return key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1);
+}
+
+static xcb_keysym_t SymbolOf(const TKey &key, int column = 0)
+{
+    const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&std::free)> mapping(
+        xcb_get_keyboard_mapping_reply(Connection(), xcb_get_keyboard_mapping(Connection(), key.detail, 1), nullptr),
+        &std::free);
+    return mapping && mapping->length > uint32_t(column) ? xcb_get_keyboard_mapping_keysyms(mapping.get())[column] : 0;
+}
+
+static bool IsKeypad(xcb_keysym_t symbol)
+{
+    return symbol >= XK_KP_Home && symbol <= XK_KP_9;
+}
+
+static bool Writes(const TKey &key)
+{
+    const xcb_keysym_t symbol = SymbolOf(key);
+    return IsPress(key) && !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol));
+}
+
+static QChar CharacterOf(const TKey &key)
+{
+    const bool isShifted = key.state & XCB_MOD_MASK_SHIFT || IsKeypad(SymbolOf(key));
+    const xcb_keysym_t symbol = SymbolOf(key, isShifted);
+    const QChar character(IsKeypad(symbol) ? symbol - XK_KP_0 + '0' : symbol);
+    return key.state & XCB_MOD_MASK_LOCK ? character.toUpper() : character;
+}
+
+// A window that only shows that the program is at work takes no keys but those that stop it. It is shown without
+// exec(), and so has been made modal by hand.
+static bool OnlyShowsWork(const QWidget *window)
+{
+    return window->testAttribute(Qt::WA_SetWindowModality);
+}
+
+bool TKeyQueue::CanTakeKeys() const
+{
+    const QWidget *active = QApplication::activeWindow();
+    const QWidget *modal = QApplication::activeModalWidget();
+    if (QApplication::activePopupWidget() || !active)
+        return active;
+    // A window that blocks the active one gets the keyboard in a moment.
+    const QWidget *above = active;
+    while (above && modal && above != modal)
+        above = above->parentWidget();
+    return above && active != TKeysInTurn::atWork && !OnlyShowsWork(active);
+}
+
+// Whoever holds a button's key a little long has pressed that button, and none in the next window.
+bool TKeyQueue::IsHeldOver(const TKey &key)
+{
+    if (!IsPress(key))
+        m_released = key;
+    else if (!IsSame(key, m_released))
+        m_pressedIn = Front();
+    return IsPress(key) && m_pressedIn != Front();
+}
+
+bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr *)
+{
+    // The last window of its users leaves the keys that still wait to the next one.
+    if (type != "xcb_generic_event_t" || (users == 0 && !m_next.isActive()))
+        return false;
+    const int kind = static_cast<xcb_generic_event_t *>(message)->response_type & 0x7f;
+    const bool isMouse = kind == XCB_GE_GENERIC || kind == XCB_BUTTON_PRESS || kind == XCB_BUTTON_RELEASE;
+    if (!isMouse && kind != XCB_KEY_PRESS && kind != XCB_KEY_RELEASE)
+        return false;
+    auto *key = static_cast<TKey *>(message);
+    const QWidget *active = QApplication::activeWindow();
+    if (isMouse) {
+        if (m_isLooking)
+            return true;
+    } else if (m_sent && IsSame(*key, *m_sent)) {
+        m_sent.reset();
+    } else if (IsHeldOver(*key)) {
+        return true;
+    } else if (active && OnlyShowsWork(active) && (IsCommand(*key) || SymbolOf(*key) == XK_Escape)) {
+        return false;
+    } else if (m_next.isActive() || m_isLooking || !CanTakeKeys()) {
+        m_waiting.push_back({*key, Front()});
+        if (!m_next.isActive())
+            m_next.start(0, this);
+        return true;
+    }
+    // Qt gives a key to the active window, but not if its own is gone.
+    if (!isMouse && active)
+        key->event = xcb_window_t(active->winId());
+    // By then it has done its work, or opened a window.
+    if (!m_sent)
+        m_next.start(0, this);
+    return false;
+}
+
+void TKeyQueue::timerEvent(QTimerEvent *)
+{
+    m_sent.reset();
+    while (!m_waiting.empty()) {
+        if (m_isLooking || !CanTakeKeys()) {
+            m_next.start(Pause, this);
+            return;
+        }
+        const TWaiting first = m_waiting.front();
+        m_waiting.pop_front();
+        if (MayEnter(first)) {
+            Send(first.key);
+            return;
+        }
+    }
+    m_wrote = false;
+    m_next.stop();
+}
+
+bool TKeyQueue::MayEnter(const TWaiting &waiting)
+{
+    if (waiting.window == Front() || !IsPress(waiting.key))
+        return true;
+    if (Writes(waiting.key))
+        return m_wrote = true;
+    switch (SymbolOf(waiting.key)) {
+    case XK_space: return m_wrote;
+    case XK_Return:
+    case XK_KP_Enter:
+    case XK_Tab: return std::exchange(m_wrote, false);
+    default: return false;
+    }
+}
+
+// By way of the desktop, since only Qt's own reader makes a key's text.
+void TKeyQueue::Send(TKey key)
+{
+    constexpr int LongestWay = 200;  // in milliseconds
+    key.event = xcb_window_t(QApplication::activeWindow()->winId());
+    m_sent = key;
+    xcb_send_event(Connection(), 0, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char *>(&key));
+    xcb_flush(Connection());
+    m_next.start(LongestWay, this);
+}
+
+bool TKeyQueue::HaveText()
+{
+    const QScopedValueRollback looking(m_isLooking, true);
+    const TTimerPause timersWait;
+    QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+    return std::ranges::any_of(m_waiting, Writes, &TWaiting::key);
+}
+
+QString TKeyQueue::TakeText()
+{
+    QString text;
+    QElapsedTimer rest;
+    for (rest.start(); HaveText() || (!text.isEmpty() && rest.elapsed() < TScannerKeys::LongestHitch);) {
+        for (const auto &[key, window] : std::exchange(m_waiting, {})) {
+            if (Writes(key)) {
+                text += CharacterOf(key);
+                rest.start();
+            } else if (IsPress(key) && SymbolOf(key) == XK_Return) {
+                text += ' ';
+            }
+        }
+        QThread::msleep(Pause);
+    }
+    return text.simplified();
+}
+
+TKeysInTurn::TKeysInTurn()
+{
+    if (!queue && Connection()) {
+        queue = new TKeyQueue(qApp);
+        qApp->installNativeEventFilter(queue);
+    }
+    if (queue)
+        ++queue->users;
+}
+
+TKeysInTurn::~TKeysInTurn()
+{
+    if (queue)
+        --queue->users;
+}
+
+bool TKeysInTurn::HaveText()
+{
+    return queue && queue->HaveText();
+}
+
+QString TKeysInTurn::TakeText()
+{
+    return queue ? queue->TakeText() : QString();
+}

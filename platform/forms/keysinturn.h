@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// While one exists, a key waits until the one before it has done its work, and goes to the window that is in front by
+// then. Qt would drop what it has already taken for a window that is blocked by now, or gone, and of a scanned code the
+// rest may be another article. What was typed before a window was in front writes there, but presses nothing.
+class TKeysInTurn
+{
+public:
+    TKeysInTurn();
+    ~TKeysInTurn();
+    TKeysInTurn(const TKeysInTurn &) = delete;
+    TKeysInTurn &operator=(const TKeysInTurn &) = delete;
+
+    // A window that is at work. Keys wait for one that opens over it, or for the end.
+    static inline const QWidget *atWork = nullptr;
+
+    // Whether somebody has begun to write while the window is at work.
+    static bool HaveText();
+    // That, to the end of a code that is being read. No window gets it any more.
+    static QString TakeText();
+};
