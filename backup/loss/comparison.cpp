@@ -718,6 +718,7 @@ void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
 void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
 {
     for (const auto &[table, rows] : emptied.asKeyValueRange())
-        loss.findings
-            << QString("Textos ou imagens ilegíveis, que ficaram vazios, de %1: %2.").arg(RowsOf(table)).arg(rows);
+        loss.findings << QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2.")
+                             .arg(RowsOf(table))
+                             .arg(rows);
 }

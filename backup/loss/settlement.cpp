@@ -59,7 +59,10 @@ static TSuspended SuspendedSeries()
 static QString WhatWent(const TLossRecord &loss)
 {
     const TPendingLoss &last = loss.pending.front();
-    return (last.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+    const QString repair = "na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm");
+    const bool isCertain = std::ranges::any_of(
+        loss.pending, [](const TPendingLoss &one) { return one.Recoverable() > 0 || one.repeatsNumbers; });
+    return (last.byRepair ? (isCertain ? "Perderam-se dados " : "Podem ter-se perdido dados ") + repair
             : last.vanished
                 ? QString("Há documentos que foram apagados ou alterados na base de dados, fora do programa")
                 : QString("Foi restaurada uma cópia de segurança"))

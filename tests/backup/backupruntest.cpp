@@ -596,7 +596,18 @@ TEST_P(LocalBackupTest, DocumentsWithoutANumberGoOnlyWhenTheUserHasSeenThem)
     EXPECT_TRUE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Eliminado'"));
 }
 
-// As the damage of a few bytes leaves it, and the repair after that.
+// As the damage of a few bytes leaves it.
+TEST_P(LocalBackupTest, ARepairGivesADocumentItsKeyBack)
+{
+    Backup(Order());
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_DOCUMENTO = 10558820 WHERE CODIGO_DOCUMENTO = :FIRST", {{"FIRST", first}});
+    ask.Expect("Não se perdeu nenhum registo");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Stored(first).issue.number, 2601000001);
+    EXPECT_LT(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 0), 100) << "the next keys follow the others";
+}
+
+// Without a repair before.
 TEST_P(LocalBackupTest, ADocumentThatTheBackupHasUnderItsOldKeyIsNotLost)
 {
     const QString file = Backup(Order());

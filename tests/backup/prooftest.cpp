@@ -245,7 +245,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect(
-        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios, de artigos: ");
+        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de artigos: ");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
     EXPECT_EQ(ReadLossRecord().Findings().size(), 1) << "the articles themselves are all there";
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
@@ -278,7 +278,9 @@ TEST_P(ProofTest, ARepairCallsNoCardLostThatIsThere)
         const int all = ReadValue(count).toInt();
         InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, table);
         ask.Expect("Preparar BD para Cópia de Segurança?");
-        ask.Expect(QString("Textos ou imagens ilegíveis, que ficaram vazios, de %1: %2").arg(cards).arg(all));
+        ask.Expect(QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2")
+                       .arg(cards)
+                       .arg(all));
         ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
         EXPECT_EQ(ReadValue(count).toInt(), all);
         EXPECT_EQ(ReadLossRecord().Findings().size(), 1);
