@@ -9,7 +9,6 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
-#include "frame/data/generators.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/firebirdservices.h"
 
