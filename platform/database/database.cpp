@@ -167,9 +167,8 @@ void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
     // A database may come from a stranger. The program makes none that does something of its own when it is opened.
     block.Add(isc_dpb_no_db_triggers, 1);
     // What else runs in it stays within it: each database that another opens counts as one call deeper, and the engine
-    // allows 50.
-    if (!login.readsOthers)
-        block.Add(isc_dpb_ext_call_depth, 49);
+    // allows 50. One that may open others lets these open none.
+    block.Add(isc_dpb_ext_call_depth, login.readsOthers ? 48 : 49);
     block.Add(isc_dpb_utf8_filename);
     block.Add(isc_dpb_user_name, login.user);
     if (TDatabase::IsRemotePath(login.database)) {
