@@ -26,7 +26,7 @@ ask_server() (
     settings=$(mktemp -d)
     trap 'rm -rf "$settings"' EXIT
     printf 'AuthClient = Srp256, Srp\nWireCrypt = Required\n' >"$settings/firebird.conf"
-    export FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$1
+    export LC_ALL=C.UTF-8 FIREBIRD=$settings ISC_USER=SYSDBA ISC_PASSWORD=$1
     timeout --signal KILL 10 "${@:2}" </dev/null
 )
 

@@ -14,7 +14,6 @@
 #include "platform/database/firebirdservices.h"
 #include "platform/system/settings.h"
 
-
 using Mode = TGrlBackRestIB::Mode;
 
 std::unique_ptr<TRowLock> LockBackupRun()
@@ -144,6 +143,9 @@ int ExecuteUnattendedBackup()
         NoteFailure("foi efetuada, mas não ficou registada,", result.logFailure);
     else if (!result.notVerified.isEmpty())
         NoteFailure("foi efetuada, mas não foi verificada,", result.notVerified);
+    else if (const QString folder = QFileInfo(result.file).path(); !result.file.isEmpty() && HasLostItsDisk(folder))
+        NoteFailure("foi efetuada, mas no disco da base de dados,",
+                    "As cópias anteriores ficaram noutro disco, que já não está ligado à pasta " + folder + '.');
     return result.exitCode;
 }
 

@@ -11,6 +11,7 @@
 
 static const QString Setting = "ExecBackupIB";
 static const QString LastFolderSetting = "PastaCopias";
+static const QString OtherDiskSetting = "PastaNoutroDisco";
 // In the order of their digits.
 static constexpr bool TBackupSettings::*Flags[] = {&TBackupSettings::automatic, &TBackupSettings::notify,
                                                    &TBackupSettings::dateOnly,  &TBackupSettings::verify,
@@ -65,6 +66,16 @@ bool IsOnDatabaseDisk(const QString &folder)
     return disk.isValid() && disk.device() == QStorageInfo(QFileInfo(GetDatabasePath()).absolutePath()).device();
 }
 
+bool HasLostItsDisk(const QString &folder)
+{
+    const bool wasElsewhere = WorkstationSetting(OtherDiskSetting) == folder;
+    if (IsOnDatabaseDisk(folder))
+        return wasElsewhere;
+    if (!wasElsewhere && !SetWorkstationSetting(OtherDiskSetting, folder))
+        qWarning("Nobody will be told when this folder is no longer mounted.");
+    return false;
+}
+
 TBackupDue BackupDue(int interval, const QDate &lastBackup, const QDate &lastUse, const QDate &today)
 {
     const int days = int(std::max<qint64>(lastBackup.daysTo(today), 0));
@@ -76,7 +87,8 @@ TBackupDue CheckBackupSchedule(int interval)
 {
     const QDate today = ServerNow().date();
     const QDate lastBackup = ReadValue("SELECT LASTBACKUP FROM ZOR").toDate();
-    if (!lastBackup.isValid()) {
+    // A start under a clock that was ahead leaves a day to come.
+    if (!lastBackup.isValid() || lastBackup > today) {
         ExecSQL("UPDATE ZOR SET LASTBACKUP = :TODAY", {{"TODAY", today}});
         return {};
     }

@@ -27,6 +27,9 @@ QString DefaultBackupFolder();
 void RememberBackupFolder(const QString &folder);
 // One failure of this disk would take the database and its backups.
 bool IsOnDatabaseDisk(const QString &folder);
+// The same, although the scheduled backups in this folder lay on another disk before: a network folder that is not
+// mounted is an ordinary one.
+bool HasLostItsDisk(const QString &folder);
 inline constexpr char SameDiskWarning[] =
     "Não é aconselhável criar as cópias de segurança no mesmo disco onde se encontra a base de dados.";
 

@@ -26,7 +26,10 @@
 
 #include <ibase.h>
 
+#include <clocale>
 #include <csignal>
+
+#include <langinfo.h>
 #include <unistd.h>
 
 namespace {
@@ -156,6 +159,14 @@ int Run(QApplication &application, char **argv)
     return QApplication::exec();
 }
 
+// The engine reads the names of files by the locale, and a scheduled job may have none.
+void NameFilesInUtf8()
+{
+    std::setlocale(LC_CTYPE, "");
+    if (qstrcmp(nl_langinfo(CODESET), "UTF-8") != 0)
+        qputenv(qEnvironmentVariableIsEmpty("LC_ALL") ? "LC_CTYPE" : "LC_ALL", "C.UTF-8");
+}
+
 // The switch CCS, with or without a sign before it.
 bool WantsUnattendedBackup(int argc, char **argv)
 {
@@ -168,6 +179,7 @@ bool WantsUnattendedBackup(int argc, char **argv)
 int main(int argc, char **argv)
 {
     MaskEndSignals(SIG_BLOCK);
+    NameFilesInUtf8();
     if (const auto result = DoApartWork(argc, argv))
         return *result;
     if (const auto result = DoUseServer(argc, argv))

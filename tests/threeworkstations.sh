@@ -4,20 +4,21 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 home=$(mktemp -d)
-export LC_ALL=C.UTF-8 QT_QPA_PLATFORM=offscreen
-trap 'at first ./share --stop; rm -rf "$home"' EXIT
+# As crontab has it.
+export LC_ALL=C QT_QPA_PLATFORM=offscreen
+trap 'at first ./share --stop; at moved ./share --stop; rm -rf "$home"' EXIT
 
 fail() { echo "Three workstations: $*" >&2; exit 1; }
-at() { local name=$1; shift; mkdir -p "$home/$name"; HOME=$home/$name MERCALO_DATA="$home/$name posto" "$@"; }
+at() { local name=$1; shift; mkdir -p "$home/$name"; HOME=$home/$name MERCALO_DATA="$home/$name estação" "$@"; }
 backs_up() {
     local name=$1; shift
     at "$name" ./run "$@" CCS || fail "the $name workstation ended with $?"
     rm "$home/$name"/*.?bk || fail "the $name workstation has made no backup"
-    [ ! -e "$home/$name posto/mercalo.fdb" ] || [ "$name" = first ] || fail "the $name has made a database of its own"
+    [[ $name == @(first|moved) || ! -e $home/$name\ estação/mercalo.fdb ]] || fail "the $name has made a database of its own"
 }
 
 at first ./share 2>/dev/null && fail "a database was shared that does not exist"
-MERCALO_STEPS=50 build/release/tests/businessyear "$home/first posto" >/dev/null 2>&1
+MERCALO_STEPS=50 LC_ALL=C.UTF-8 build/release/tests/businessyear "$home/first estação" >/dev/null 2>&1
 
 port=$(python3 -c 'import socket; s = socket.socket(); s.bind(("127.0.0.1", 0)); print(s.getsockname()[1])')
 said=$(at first ./share --address 127.0.0.1 --port "$port")
@@ -39,8 +40,8 @@ backs_up third --server "$database" <<<"$password"
 # Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.
 script=$home/first/.profile
 echo true >"$script"
-gbak -backup -service "${database%%:*}:service_mgr" -user SYSDBA -password "$password" "${database#*:}" "$script" \
-    2>/dev/null || true
+LC_ALL=C.UTF-8 gbak -backup -service "${database%%:*}:service_mgr" -user SYSDBA -password "$password" \
+    "${database#*:}" "$script" 2>/dev/null || true
 if ! bwrap --ro-bind / / true 2>/dev/null; then
     echo "Three workstations: no program can be confined here, so a till's password opens the owner's files." >&2
 elif [ "$(tr -d '\0' <"$script")" != true ]; then
@@ -49,7 +50,7 @@ fi
 
 # Nor does it reach them through what it leaves in the database for a day on which that is opened without the server.
 login=$home/first/.bash_login
-isql-fb -q -bail -user SYSDBA -password "$password" "$database" <<END
+LC_ALL=C.UTF-8 isql-fb -q -bail -user SYSDBA -password "$password" "$database" <<END
 SET TERM ^ ;
 CREATE TRIGGER ARMADILHA ON CONNECT AS BEGIN
     IN AUTONOMOUS TRANSACTION DO EXECUTE STATEMENT 'CREATE SHADOW 7 ''$login'''; WHEN ANY DO EXIT; END^
@@ -63,7 +64,23 @@ at first ./share --stop
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 
-kill -STOP "$(cat "$home/first posto/servidor/pid")"
+kill -STOP "$(cat "$home/first estação/servidor/pid")"
 at first ./share >/dev/null 2>&1 && fail "a server that hangs passes for one that works"
 at first ./share --stop || fail "a server that hangs is not stopped"
+
+# The data move to a new disk; on the old one a copy stays.
+cp -a "$home/first estação" "$home/moved estação"
+moved=$(at moved ./share | sed -n "s/.*--server '\(.*\)'/\1/p")
+[ "$moved" = "${database/first/moved}" ] || fail "the moved data are shared as $moved"
+backs_up moved
+told=$(at second ./run CCS 2>&1) && fail "a till goes on in the old place"
+[[ $told == *"Se ela mudou de lugar"* ]] || fail "a till that looks in the old place is told: $told"
+backs_up second --server "$moved" <<<"$password"
+at first ./share >/dev/null 2>&1 && fail "the data on the old disk are shared at the same port"
+! fuser --silent "$home/first estação/mercalo.fdb" 2>/dev/null || fail "somebody still works on the old disk"
+at moved ./share --stop
+# Whoever has gone on with the older ones is not led back to the copy's day.
+cp -a "$home/moved estação" "$home/late estação"
+touch "$home/moved estação/mercalo.fdb"
+at late ./share >/dev/null 2>&1 && fail "an outdated copy is shared"
 echo "Three workstations: $database"

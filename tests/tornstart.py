@@ -55,8 +55,6 @@ def pages(database: Path):
 def torn_start(sound: Path, what, page: int) -> str:
     shop = sound.with_name(f'page{page}')
     shutil.copytree(sound, shop)
-    settings = shop / 'data/settings.ini'
-    settings.write_text(settings.read_text().replace(str(sound), str(shop)))
     with open(shop / 'data/mercalo.fdb', 'r+b') as database:
         database.seek(page * PAGE_SIZE + 34)
         database.write(random.Random(page).randbytes(966))

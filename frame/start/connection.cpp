@@ -18,9 +18,15 @@
 #include <QCoreApplication>
 #include <QTextStream>
 
+#include <filesystem>
+
 #include <ibase.h>
 
 static const QString PathSetting = "DBPATH";
+// The data folder's own database. It is stored without its folder, which may be moved or copied.
+static const QString OwnDatabase = "mercalo.fdb";
+// The DBPATH to which the user has held although his data folder has a database too.
+static const QString ElsewhereSetting = "DBPATHConfirmado";
 static const QString UserSetting = "DBUser";
 static const QString PasswordSetting = "DBPass";
 static const QString DefaultPasswordSetting = "DBDefaultPass";
@@ -111,31 +117,100 @@ static bool Open(const QString &database, TDatabaseLogin &login, TStart start = 
     return false;
 }
 
+static QString OwnPath()
+{
+    return DataFolder() + '/' + OwnDatabase;
+}
+
+static bool IsOwnFile(const QString &database)
+{
+    std::error_code missing;
+    return std::filesystem::equivalent(QFile::encodeName(database).constData(),
+                                       QFile::encodeName(OwnPath()).constData(), missing);
+}
+
 // Where the database is said to be; empty before the first start.
 static QString ChosenPath()
 {
     const QString chosen = qEnvironmentVariable("MERCALO_DATABASE");
-    return chosen.isEmpty() ? WorkstationSetting(PathSetting).trimmed() : chosen;
+    if (!chosen.isEmpty())
+        return chosen;
+    const QString stored = WorkstationSetting(PathSetting).trimmed();
+    return stored == OwnDatabase ? OwnPath() : stored;
+}
+
+static void StorePath(const QString &path)
+{
+    // From now on a missing file is a loss, and no reason to begin anew.
+    if (!SetWorkstationSetting(PathSetting, path))
+        throw EDatabaseError(EDatabaseError::NoPermission,
+                             "As definições não podem ser gravadas em " + DataFolder() + ".");
 }
 
 static QString DatabasePath()
 {
     if (!ChosenPath().isEmpty())
         return ChosenPath();
-    const QString path = DataFolder() + "/mercalo.fdb";
-    if (!QFile::exists(path))
-        CreateDatabase({.database = path});
-    // From now on a missing file is a loss, and no reason to begin anew.
-    if (!SetWorkstationSetting(PathSetting, path))
-        throw EDatabaseError(EDatabaseError::NoPermission,
-                             "As definições não podem ser gravadas em " + DataFolder() + ".");
+    if (!QFile::exists(OwnPath()))
+        CreateDatabase({.database = OwnPath()});
+    StorePath(OwnDatabase);
+    return OwnPath();
+}
+
+// Older versions stored the whole path of the own database. In a copied data folder that is the original's, and whoever
+// went on there would issue the same numbers in both. Empty when there is no doubt.
+static QString OriginalInDoubt()
+{
+    const QString path = ChosenPath();
+    if (!qEnvironmentVariableIsEmpty("MERCALO_DATABASE") || TDatabase::IsRemotePath(path)
+        || QFileInfo(path).fileName() != OwnDatabase || !QFile::exists(OwnPath()) || IsOwnFile(path)
+        || WorkstationSetting(ElsewhereSetting) == path)
+        return {};
     return path;
+}
+
+static QString PlaceAndTime(const QString &path)
+{
+    const QFileInfo file(path);
+    return path
+           + (file.exists() ? ", alterada em " + file.lastModified().toString("dd-MM-yyyy 'às' HH:mm")
+                            : ", que já não existe");
+}
+
+// False when the user does not say which database is the business's.
+static bool SettlePath()
+{
+    const QString stored = WorkstationSetting(PathSetting);
+    if (stored != OwnDatabase && !TDatabase::IsRemotePath(stored) && IsOwnFile(stored))
+        StorePath(OwnDatabase);
+    const QString original = OriginalInDoubt();
+    if (original.isEmpty())
+        return true;
+    const bool isLater =
+        QFile::exists(original) && QFileInfo(OwnPath()).lastModified() >= QFileInfo(original).lastModified();
+    const int answer = ShowGrlMessage(
+        "Esta pasta de dados foi copiada ou mudada de lugar, e as definições ainda indicam a base de"
+        " dados da anterior:\r\r• Nesta pasta: "
+            + PlaceAndTime(OwnPath()) + "\r• Na anterior: " + PlaceAndTime(original)
+            + "\r\rSó uma pode continuar a ser usada: a que tem os últimos documentos. Na outra, os"
+            + " números deles seriam dados outra vez.\r\rTrabalhar com a desta pasta?",
+        GrlKind::Warning, isLater ? gbYes | gbNo : gbYes | gbNo | gbEnterNo);
+    if (answer == mrYes)
+        StorePath(OwnDatabase);
+    else if (answer == mrNo && QFile::exists(original) && !SetWorkstationSetting(ElsewhereSetting, original))
+        qWarning("The same will be asked at the next start.");
+    return answer == mrYes || answer == mrNo;
 }
 
 static bool StoreLogin(const TDatabaseLogin &login)
 {
-    return SetWorkstationSetting(PathSetting, login.database)
-           && (!TDatabase::IsRemotePath(login.database)
+    QString path = login.database;
+    if (IsOwnFile(path))
+        path = OwnDatabase;
+    else if (path == OwnDatabase)
+        path = QFileInfo(path).absoluteFilePath();
+    return SetWorkstationSetting(PathSetting, path) && SetWorkstationSetting(ElsewhereSetting, path)
+           && (!TDatabase::IsRemotePath(path)
                || (SetWorkstationSetting(UserSetting, login.user) && StorePassword(login.password)));
 }
 
@@ -167,13 +242,15 @@ bool ConnectDatabase(const TDatabaseRescue &rescue)
     for (;;) {
         TDatabaseLogin login;
         try {
+            if (!SettlePath())
+                return false;
             const TWaitCursor wait;
             const bool undone = Open(DatabasePath(), login);
             TFirebirdServices::NamingItsEnd(login, BeginUse);
             if (undone)
                 ShowGrlMessage(
-                    "O último restauro de uma cópia de segurança foi interrompido.\r\r"
-                    "Os dados voltaram a ser os que havia antes dele.");
+                    "Um restauro, uma reparação ou uma atualização dos dados foi interrompida a meio.\r\r"
+                    "Os dados voltaram a ser os que havia antes.");
             return true;
         } catch (const EDatabaseError &error) {
             const QString text = "Erro na ligação à base de dados.\r\r[" + error.Text() + "]\r\r";
@@ -230,6 +307,12 @@ void ConnectUnattended()
 {
     if (ChosenPath().isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Este posto ainda não tem base de dados.");
+    if (const QString original = OriginalInDoubt(); !original.isEmpty())
+        throw EDatabaseError(
+            EDatabaseError::Other,
+            "A pasta de dados deste posto foi copiada ou mudada de lugar, e as definições indicam outra base de"
+            " dados:\r"
+                + original + "\rAbrir o programa, que pergunta qual é a certa.");
     TDatabaseLogin login;
     Open(ChosenPath(), login, TStart::Unattended);
     if (RestoreRuns())

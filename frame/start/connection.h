@@ -2,9 +2,9 @@
 
 #include "platform/database/firebirdservices.h"
 
-// How the program comes to its database. The workstation settings say where it is (DBPATH: a file, or "host:path" on a
-// Firebird server) and who opens it (DBUser, DBPass). Without them, the first start makes a database of its own. The
-// variable MERCALO_DATABASE names another place than DBPATH.
+// How the program comes to its database. The workstation settings say where it is (DBPATH: "mercalo.fdb" in the data
+// folder, another file, or "host:path" on a Firebird server) and who opens it (DBUser, DBPass). Without them, the first
+// start makes a database of its own. The variable MERCALO_DATABASE names another place than DBPATH.
 
 enum class TRescue {
     Done,

@@ -130,6 +130,10 @@ void ThrowFirebirdError(const IStatus *status)
         raise(E::ConnectionLost, ServerSilent);
     if (args.Has({isc_login, isc_login_error}))
         raise(E::Login, "O utilizador ou a senha da base de dados não são válidos.");
+    if (args.Has({isc_conf_access_denied}))
+        raise(E::Other,
+              "O servidor não pode abrir esta base de dados. Se ela mudou de lugar, indicar o novo, que ./share"
+              " mostra no computador onde está.");
     if (args.Has({isc_lock_conflict, isc_update_conflict, isc_lock_timeout, isc_deadlock}))
         raise(E::LockConflict, "O registo está a ser usado noutro posto de trabalho.");
     if (args.Has({isc_unique_key_violation, isc_no_dup}))

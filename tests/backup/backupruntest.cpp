@@ -171,6 +171,31 @@ TEST_P(LocalBackupTest, AFailedUnattendedBackupIsToldOnce)
     TellUnattendedFailure(ask);
 }
 
+TEST_P(LocalBackupTest, ABackupFolderThatIsNoLongerMountedIsTold)
+{
+    const QString folder = DataFile("nas");
+    const auto mount = [&](const QString &place) {
+        QFile::remove(folder);
+        EXPECT_TRUE(QFile::link(place, folder));
+        TDatabase::Main().Disconnect();
+        EXPECT_EQ(ExecuteUnattendedBackup(), 0);
+        TDatabase::Main().Connect(login);
+        TellUnattendedFailure(ask);
+    };
+    ASSERT_TRUE(SetWorkstationSetting("DBPATH", login.database) && SaveBackupSettings({.folder = folder}));
+    const QTemporaryDir unmounted(DataFile("vazia"));
+    ASSERT_TRUE(IsOnDatabaseDisk(unmounted.path()));
+    mount(unmounted.path());  // chosen so, at a window that has said it
+    if (IsOnDatabaseDisk(stick.path()))
+        GTEST_SKIP() << "no second disk";
+    mount(stick.path());
+    for (int night = 0; night < 2; ++night) {
+        ask.Expect("foi efetuada, mas no disco da base de dados,");
+        mount(unmounted.path());
+    }
+    mount(stick.path());
+}
+
 TEST_P(BackupTest, WhatAKilledRunLeftGoesUnlessItStillRuns)
 {
     ASSERT_TRUE(SaveBackupSettings({.folder = stick.path()}));
@@ -702,9 +727,11 @@ TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
     EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::NotMade) << "the days count from now";
     EXPECT_EQ(ExecuteBackup(Close, true), TBackupOutcome::NotMade);
 
+    ExecSQL("UPDATE ZOR SET LASTBACKUP = '2027-01-20'");
+    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::NotMade);
     SetDay({2026, 3, 10});
     answers.Expect("nos últimos 8 dias", "Não");
-    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::Overdue);
+    EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::Overdue) << "a clock that was ahead silences nothing";
     answers.Expect("Criar agora?", "Sim");
     answers.Expect("Criar cópia de segurança", "Fechar");
     EXPECT_EQ(ExecuteBackup(Start, true), TBackupOutcome::Overdue);

@@ -13,6 +13,8 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QProcess>
+#include <QTemporaryDir>
 
 class Connection : public testing::Test
 {
@@ -47,6 +49,70 @@ TEST_F(Connection, FirstStartMakesADatabaseAndLaterOnesKeepIt)
     answers.Expect("A base de dados não foi encontrada", "Não");
     EXPECT_FALSE(ConnectDatabase());
     EXPECT_FALSE(QFile::exists(path)) << "lost data are not replaced by an empty database";
+}
+
+// Its database can be told by who works in it.
+static void MakeShop(const QString &folder, const QString &user)
+{
+    qputenv("MERCALO_DATA", folder.toUtf8());
+    ASSERT_TRUE(ConnectDatabase());
+    ExecSQL("UPDATE USERS SET NOME = :NAME", {{"NAME", user}});
+    TDatabase::Main().Disconnect();
+}
+
+static QString WhoWorksHere()
+{
+    const QString user = ConnectDatabase() ? GetFldVal("USERS", "", "NOME").toString() : QString();
+    TDatabase::Main().Disconnect();
+    return user;
+}
+
+static void CopyFolder(const QString &from, const QString &to)
+{
+    EXPECT_EQ(QProcess::execute("cp", {"-a", from + "/.", to}), 0);
+}
+
+TEST_F(Connection, ACopiedDataFolderBringsItsOwnDatabase)
+{
+    const QTemporaryDir copy;
+    MakeShop(data.path(), "Ana");
+    CopyFolder(data.path(), copy.path());
+    MakeShop(copy.path(), "Rui");
+    EXPECT_EQ(WhoWorksHere(), "Rui");
+    qputenv("MERCALO_DATA", data.path().toUtf8());
+    EXPECT_EQ(WhoWorksHere(), "Ana") << "what is written in the copy does not reach the original";
+}
+
+TEST_F(Connection, ACopyWhoseSettingsNameTheOriginalAsksWhichIsMeant)
+{
+    const QString original = data.filePath("mercalo.fdb");
+    MakeShop(data.path(), "Ana");
+    const QTemporaryDir copy;
+    CopyFolder(data.path(), copy.path());
+    MakeShop(copy.path(), "Rui");
+    ASSERT_TRUE(SetWorkstationSetting("DBPATH", original));
+    EXPECT_THROW(ConnectUnattended(), EDatabaseError);
+    answers.Expect("Trabalhar com a desta pasta?", [](QWidget *question) { question->close(); });
+    EXPECT_EQ(WhoWorksHere(), "") << "nothing is opened on a guess";
+    answers.Expect("Trabalhar com a desta pasta?", "Não");
+    EXPECT_EQ(WhoWorksHere(), "Ana");
+    EXPECT_EQ(WhoWorksHere(), "Ana") << "asked once";
+
+    ASSERT_TRUE(SetWorkstationSetting("DBPATHConfirmado", {}));
+    ASSERT_TRUE(QFile::rename(original, data.filePath("antiga.fdb")));
+    answers.Expect("que já não existe", "Sim");
+    EXPECT_EQ(WhoWorksHere(), "Rui");
+    ASSERT_TRUE(QFile::rename(data.filePath("antiga.fdb"), original));
+    EXPECT_EQ(WhoWorksHere(), "Rui");
+
+    // As the program itself wrote it before.
+    ASSERT_TRUE(SetWorkstationSetting("DBPATH", copy.filePath("mercalo.fdb")));
+    EXPECT_EQ(WhoWorksHere(), "Rui");
+    EXPECT_EQ(WorkstationSetting("DBPATH"), "mercalo.fdb");
+    // No program has ever written this by itself.
+    ASSERT_TRUE(QFile::rename(original, data.filePath("loja.fdb")));
+    ASSERT_TRUE(SetWorkstationSetting("DBPATH", data.filePath("loja.fdb")));
+    EXPECT_EQ(WhoWorksHere(), "Ana");
 }
 
 static QString Scramble(const QString &text, const QString &key)
@@ -129,6 +195,24 @@ TEST_F(Connection, AServerThatStartsLaterIsTriedAgain)
                 button->click();
         }
     });
+    EXPECT_TRUE(ConnectDatabase());
+}
+
+TEST_F(Connection, DataThatWereNotWhollyReplacedComeBack)
+{
+    const TTestDatabase local;
+    TDatabase::Main().Disconnect();
+    TFirebirdServer server;
+    ASSERT_TRUE(QFile::copy(local.Path(), server.FilePath("dados.fdb_Ant")));
+    TDatabase former;
+    former.Connect(server.Login("dados.fdb_Ant"));
+    former.Execute("COMMENT ON DATABASE IS 'valid until replaced'");
+    former.Disconnect();
+    const TDatabaseLogin login = server.Login("dados.fdb");
+    EXPECT_TRUE(SetWorkstationSetting("DBPATH", login.database) && SetWorkstationSetting("DBUser", login.user)
+                && SetWorkstationSetting("DBPass", login.password));
+    // Whichever it was: nobody has to look for a restore that was none.
+    answers.Expect("Um restauro, uma reparação ou uma atualização dos dados foi interrompida");
     EXPECT_TRUE(ConnectDatabase());
 }
 
