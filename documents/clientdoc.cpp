@@ -316,7 +316,7 @@ static TParams LineValues(const TDocLine &line, TDocTables tables)
 {
     TColumnWriter writer;
     LineAmountColumns(line, writer);
-    if (line.IsText()) {
+    if (line.IsText() && !(tables == TDocTables::PendingBills && line.HasTerms())) {
         for (QVariant &value : writer.columns)
             value.clear();
         if (line.quantity != 0)
@@ -349,7 +349,9 @@ static void GiveLineCodes(TClientDoc &doc)
 static void InsertLines(TClientDoc &doc)
 {
     GiveLineCodes(doc);
-    for (const TDocLine &line : WithoutVAT(doc.lines).rows) {
+    for (TDocLine &line : WithoutVAT(doc.lines).rows) {
+        if (line.IsText() && doc.tables != TDocTables::PendingBills)
+            DropTerms(line);
         TParams values = LineValues(line, doc.tables);
         values.Add({{"CODIGO_DOCUMENTO", doc.code}, {"CODIGO_DUMP", line.code}});
         InsertRow("DOC_DUMP_CLI" + TableSuffix(doc.tables), values);

@@ -110,6 +110,9 @@ struct TDocLine
 
     // A remark, or a title that sells nothing but its components: its quantity is how many of them there are.
     bool IsText() const { return quantity == 0 || (tie.isTitle && price.first == 0); }
+    // A price and what goes with it. Goods have them even without a quantity, which may be a slip, until they are
+    // stored.
+    bool HasTerms() const { return !IsText() || article != 0 || price.first != 0; }
     // Nothing was typed there. The line that ends a composition is blank on purpose.
     bool IsBlank() const { return kind == TLineKind::Own && HasNoText(); }
     bool HasNoText() const { return (reference + description).trimmed().isEmpty(); }

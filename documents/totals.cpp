@@ -41,6 +41,13 @@ void Faz_Total(TDocLine &line, const TPricing &pricing)
             line.subTotal = pricing.InBoth(ChargedAmount(line, pricing) / factor);
         return;
     }
+    line.subTotal = {};
+    if (!line.HasTerms())
+        DropTerms(line);
+}
+
+void DropTerms(TDocLine &line)
+{
     line.price = line.subTotal = {};
     line.discounts = {};
     line.vat = {};

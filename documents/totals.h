@@ -33,8 +33,10 @@ struct TLineSums
 };
 
 // The subtotals of a line from its price and quantity. Where prices include VAT, what the discounts leave of them is
-// what the customer reads: whole cents. A line of text loses its amounts and rates.
+// what the customer reads: whole cents. A line that sells nothing has none.
 void Faz_Total(TDocLine &line, const TPricing &pricing);
+// Makes it a line of text, as which it is stored.
+void DropTerms(TDocLine &line);
 // What the three discounts leave of 1.
 long double DiscountFactor(const TDocLine &line);
 // Price x quantity as the line shows it, before discounts.

@@ -248,8 +248,8 @@ void TOverviewPage::AddFailure(const TAlert &alert, bool damaged)
 void TOverviewPage::AddAlert(const TAlert &alert, const TAlertCount &count)
 {
     QWidget *card = m_subjects[alert.subject];
-    // What credit notes outweigh is no debt.
-    const QString amount = VarRound(count.amount, Company().mask1) > 0 ? FormatMask(Company().mask1, count.amount) : "";
+    const QString amount =
+        VarRound(count.amount, Company().mask1) != 0 ? FormatMask(Company().mask1, count.amount) : "";
     auto *line = new TCardLine({}, alert.Caption(*m_settings), amount, QLocale().toString(count.count), card);
     connect(line, &QPushButton::clicked, this, [this, &alert] {
         m_opened = &alert;

@@ -102,11 +102,7 @@ static TVerdict CheckPurchaseLine(const TPurchase &purchase, TDocLine &line, TVA
         line.quantity = line.source.open;
         ask.Tell("Deste artigo só há " + QuantityText(line.quantity) + " à consignação: fica essa quantidade.");
     }
-    // Goods without a quantity keep their price until the purchase is saved: the user may come back to them.
-    if ((consigned || line.article != 0 || line.price.first != 0) && line.IsText())
-        line.subTotal = {};
-    else
-        Faz_Total(line, pricing);
+    Faz_Total(line, pricing);
     return {};
 }
 

@@ -55,7 +55,7 @@ static void StoreGoods(const TSupplierDoc &stored, TSupplierDoc &doc)
     MarkMovedLines(doc.lines, doc.movesStock);
     for (TDocLine &line : doc.lines.rows) {
         if (line.IsText())
-            Faz_Total(line, doc.lines.pricing);
+            DropTerms(line);
     }
     InsertSupplierDocLines(doc);
     if (BringsGoodsIn(doc.type))

@@ -362,7 +362,7 @@ static QString UncountedWarnings(const TDocLines &lines)
 {
     QString warnings;
     for (const TDocLine &line : lines.rows) {
-        if (line.article != 0 && line.quantity == 0 && line.kind == TLineKind::Own)
+        if (line.quantity == 0 && line.HasTerms() && line.kind == TLineKind::Own)
             warnings += "• A linha \"" + line.description + "\" não tem quantidade.\r\r";
     }
     return warnings;
@@ -425,7 +425,7 @@ static QString GivenBackWarning(const TSale &sale)
     if (tooMuch == 0)
         return {};
     return "• Devolve mais " + FormatMask(Company().mask1, tooMuch)
-           + " do que foi faturado: falta trazer da fatura o desconto que lá tem uma linha própria.\r\r";
+           + " do que foi faturado: falta o desconto que a fatura tem numa linha própria. Para o trazer, cancele e volte a importar a fatura.\r\r";
 }
 
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)

@@ -78,7 +78,7 @@ static void TakeVATOut(const TPricing &pricing, TDocLine &line, const TLineVAT &
 // Once for each line: a rate that is chosen for it afterwards stays.
 static void ExemptLine(const TSale &sale, TDocLine &line)
 {
-    if (!sale.exemption || line.exempted || line.IsText())
+    if (!sale.exemption || line.exempted || !line.HasTerms())
         return;
     if (line.vat.rate != 0 || !line.taxed)
         TakeVATOut(sale.doc.lines.pricing, line, line.vat);
@@ -96,7 +96,7 @@ void SetListPrice(const TSale &sale, TDocLine &line, const TMoney &price)
 
 void RememberVAT(const TSale &sale, TDocLine &line)
 {
-    if (line.vat.rate != 0 || line.taxed || line.IsText())
+    if (line.vat.rate != 0 || line.taxed || !line.HasTerms())
         return;
     const TPricing &pricing = sale.doc.lines.pricing;
     const TLineVAT own = DefaultLineVAT(line);
@@ -528,7 +528,7 @@ void LiftExemption(TSale &sale)
         const auto before = std::exchange(line.exempted, std::nullopt);
         if (!before)
             continue;
-        if (!line.IsText() && line.vat.rate == 0) {
+        if (line.HasTerms() && line.vat.rate == 0) {
             line.price = pricing.InBoth(PriceWithVAT(pricing, line, *before));
             line.vat = *before;
             Faz_Total(line, pricing);

@@ -52,7 +52,7 @@ fi
 login=$home/first/.bash_login
 LC_ALL=C.UTF-8 isql-fb -q -bail -user SYSDBA -password "$password" "$database" <<END
 SET TERM ^ ;
-CREATE TRIGGER ARMADILHA ON CONNECT AS BEGIN
+CREATE TRIGGER ARMADILHA FOR LOG_ADM BEFORE INSERT AS BEGIN
     IN AUTONOMOUS TRANSACTION DO EXECUTE STATEMENT 'CREATE SHADOW 7 ''$login'''; WHEN ANY DO EXIT; END^
 END
 backs_up first --alone

@@ -87,6 +87,17 @@ static constexpr const char *Keeping = R"(
     SET TERM ; ^
 )";
 
+// With blanks behind the colons, since these are variables of the block and no parameters of the statement.
+static constexpr const char *EnterDoc = R"(
+            INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
+                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HSTD_REGISTERED)
+            VALUES (%1, : DOC, : KIND, TRIM(DECODE(: KIND, 1, 'Regime especial IVA', 2, 'Regime de IVA de caixa',
+                    100, 'Cópia do original', 101, 'Cópia do original manual', 102, 'Cópia do original RIC',
+                    103, 'Cópia do original manual RIC', 'Normal')),
+                TRIM(DECODE(: DOC_TYPE, %2)), : DOC_NUMBER, : ISSUED, TRIM(DECODE(: COMPANY, %3)), : CLIENT, : TOTAL,
+                : REGISTERED);
+    END)";
+
 // The engine reads the one database and writes the other, so that no document travels to the workstation and back.
 static constexpr const char *CopyDocs = R"(
     EXECUTE BLOCK AS
@@ -94,16 +105,22 @@ static constexpr const char *CopyDocs = R"(
     DECLARE ISSUED TIMESTAMP; DECLARE COMPANY INTEGER; DECLARE CLIENT VARCHAR(100); DECLARE TOTAL DOUBLE PRECISION;
     DECLARE REGISTERED TIMESTAMP;
     BEGIN
-        FOR EXECUTE STATEMENT %2 ON EXTERNAL %3
-            INTO DOC, KIND, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL, REGISTERED DO
-            INSERT INTO LOG_HST_DET (HSTD_HST_ID, HSTD_DOC_ID, HSTD_SRS_TIPO_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE,
-                HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CMP_NAME, HSTD_CLI_NAME, HSTD_DOC_TOTAL, HSTD_REGISTERED)
-            VALUES (%1, :DOC, :KIND, TRIM(DECODE(:KIND, 1, 'Regime especial IVA', 2, 'Regime de IVA de caixa',
-                    100, 'Cópia do original', 101, 'Cópia do original manual', 102, 'Cópia do original RIC',
-                    103, 'Cópia do original manual RIC', 'Normal')),
-                TRIM(DECODE(:DOC_TYPE, %4)), :DOC_NUMBER, :ISSUED, TRIM(DECODE(:COMPANY, %5)), :CLIENT, :TOTAL,
-                :REGISTERED);
-    END)";
+        FOR EXECUTE STATEMENT %1 ON EXTERNAL %2
+            INTO DOC, KIND, DOC_TYPE, DOC_NUMBER, ISSUED, COMPANY, CLIENT, TOTAL, REGISTERED DO)";
+
+// But the engine opens it with its own triggers, which are another tool's or a stranger's.
+static constexpr const char *TakeDoc = R"(
+    EXECUTE BLOCK (DOC INTEGER = :P0, KIND INTEGER = :P1, DOC_TYPE INTEGER = :P2, DOC_NUMBER DOUBLE PRECISION = :P3,
+        ISSUED TIMESTAMP = :P4, COMPANY INTEGER = :P5, CLIENT VARCHAR(100) = :P6, TOTAL DOUBLE PRECISION = :P7,
+        REGISTERED TIMESTAMP = :P8) AS
+    BEGIN)";
+
+static bool HasDatabaseTriggers(TDatabase &business)
+{
+    return business
+        .Row("SELECT FIRST 1 1 FROM RDB$TRIGGERS WHERE RDB$RELATION_NAME IS NULL AND COALESCE(RDB$SYSTEM_FLAG, 0) = 0")
+        .has_value();
+}
 
 TLogUser CurrentLogUser()
 {
@@ -392,9 +409,20 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
                 entry)
             ->first()
             .toInt();
+    const QString enter = QString(EnterDoc).arg(QString::number(record), types, companies);
+    const bool oneByOne = HasDatabaseTriggers(business);
     for (qint64 done = 0; done < newest; done += DocsPerStep) {
-        m_log.Execute(QString(CopyDocs).arg(QString::number(record), SQLStr(CertifiedDocs(done, done + DocsPerStep)),
-                                            source, types, companies));
+        const QString docs = CertifiedDocs(done, done + DocsPerStep);
+        if (!oneByOne)
+            m_log.Execute(QString(CopyDocs).arg(SQLStr(docs), source) + enter);
+        else
+            business.Rows(docs, {}, [&](const auto &, const QVariantList &doc) {
+                QVariantMap values;
+                for (qsizetype i = 0; i < doc.size(); ++i)
+                    values['P' + QString::number(i)] = doc[i];
+                m_log.Execute(TakeDoc + enter, values);
+                return true;
+            });
         if (progress)
             progress(int(100 * done / newest));
     }
@@ -786,6 +814,14 @@ TBackupLog::TBackup TBackupLog::LastBackup()
     const auto row = m_log.Row("SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL AND"
                                + Own("BKP") + " ORDER BY BKP_ID DESC");
     return row ? TBackup{row->at(0).toString(), row->at(1).toDateTime(), row->at(2).toString()} : TBackup();
+}
+
+QDateTime TBackupLog::LastBackupBefore(const QDateTime &moment)
+{
+    return m_log
+        .Row("SELECT MAX(BKP_DATE) FROM BKP_HST WHERE BKP_DATE <= :MOMENT AND" + Own("BKP"), {{"MOMENT", moment}})
+        ->first()
+        .toDateTime();
 }
 
 void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user)

@@ -110,6 +110,7 @@ public:
         QString workstation;
     };
     TBackup LastBackup();
+    QDateTime LastBackupBefore(const QDateTime &moment);  // invalid where there was none
 
     void AddRestore(const QString &file, const QString &reason, const TLogUser &user);
     // A repair that dropped what it could not read. The backups made after it hold less than those before.

@@ -15,16 +15,36 @@ static constexpr const char *LostDocs =
     "ser reativadas posteriormente.\r\r"
     "Esta lista pode ser consultada em \"Diversos\\Log das cópias de segurança\", utilizando a opção \"Comparar\".";
 
-// Those of a record that came after a certain one.
-static void ShowDocs(TBackupLog &log, int record, int afterDoc, TEditCfg cfg, QWidget *owner)
+// Which of a record's documents came after the last one of another. Damage may have changed the key of one that both
+// have.
+static QString DocsAfter(TBackupLog &log, int record, int other)
+{
+    const QString later = QString("HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2").arg(record).arg(log.NewestDoc(other));
+    QStringList inBoth;
+    // Not by the other's index, which would be searched for each.
+    log.Database().Rows("SELECT D.HSTD_ID FROM (SELECT * FROM LOG_HST_DET WHERE " + later
+                            + ") D JOIN LOG_HST_DET O ON O.HSTD_DOC_TYPE = D.HSTD_DOC_TYPE"
+                              " AND O.HSTD_DOC_NUM = D.HSTD_DOC_NUM AND O.HSTD_DOC_DATE = D.HSTD_DOC_DATE"
+                              " AND O.HSTD_CMP_NAME = D.HSTD_CMP_NAME AND O.HSTD_CLI_NAME = D.HSTD_CLI_NAME"
+                              " AND O.HSTD_DOC_TOTAL = D.HSTD_DOC_TOTAL WHERE O.HSTD_HST_ID + 0 = :OTHER",
+                        {{"OTHER", other}},
+                        [&inBoth](const auto &, const QVariantList &row) { return inBoth << row[0].toString(), true; });
+    constexpr qsizetype LongestList = 1000;
+    return inBoth.isEmpty() ? later : later + " AND HSTD_ID NOT IN (" + inBoth.mid(0, LongestList).join(',') + ')';
+}
+
+static bool HasAny(TBackupLog &log, const QString &docs)
+{
+    return log.Database().Row("SELECT FIRST 1 1 FROM LOG_HST_DET WHERE " + docs).has_value();
+}
+
+static void ShowDocs(TBackupLog &log, const QString &docs, TEditCfg cfg, QWidget *owner)
 {
     cfg.table = "LOG_HST_DET";
     cfg.sql =
-        QString(
-            "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CLI_NAME, HSTD_DOC_TOTAL FROM LOG_HST_DET"
-            " WHERE HSTD_HST_ID = %1 AND HSTD_DOC_ID > %2")
-            .arg(record)
-            .arg(afterDoc);
+        "SELECT HSTD_ID, HSTD_SRS_TIPO, HSTD_DOC_TYPE, HSTD_DOC_NUM, HSTD_DOC_DATE, HSTD_CLI_NAME, HSTD_DOC_TOTAL"
+        " FROM LOG_HST_DET WHERE "
+        + docs;
     cfg.flags = Cfg::ViewOnly | Cfg::KeepOpen;
     TGrlEdicao list(log.Database(), owner);
     list.SetEditCfg(cfg);
@@ -42,10 +62,11 @@ void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *
 {
     const int previous = log.RecordBefore(record);
     const QString previousText = QString::number(previous);
-    const int before = log.NewestDoc(previous);
-    const int now = log.NewestDoc(record);
-    if (afterRestore && before <= now)
+    const QString lost = DocsAfter(log, previous, record);
+    const bool hasLost = HasAny(log, lost);
+    if (afterRestore && !hasLost)
         return;
+    const QString added = DocsAfter(log, record, previous);
     TWindowAsk ask(owner);
     TEditCfg cfg{.table = {}, .orderFields = {1}, .title = "Comparação da informação"};
     if (afterRestore)
@@ -55,16 +76,16 @@ void CompareLogRecords(TBackupLog &log, int record, bool afterRestore, QWidget *
 
     if (previous == 0) {
         ask.Tell("Não existe registo anterior para comparar.");
-    } else if (before == now) {
+    } else if (!hasLost && !HasAny(log, added)) {
         ask.Tell("Comparação de informação concluída sem diferenças.", TAsk::Tone::Information);
-    } else if (before > now) {
+    } else if (hasLost) {
         cfg.subTitle = (afterRestore ? "Documentos que não constam na cópia restaurada"
                                      : "Documentos que constam no Registo Nº " + previousText)
                        + ", a recuperar como \"Cópia do original\"";
-        ShowDocs(log, previous, now, cfg, owner);
+        ShowDocs(log, lost, cfg, owner);
     } else {
         cfg.subTitle = "Documentos que não constam no Registo Nº " + previousText;
-        ShowDocs(log, record, before, cfg, owner);
+        ShowDocs(log, added, cfg, owner);
     }
 }
 
@@ -72,7 +93,7 @@ static void ShowDetail(TBackupLog &log, TGrlEdicao &records)
 {
     const TListRows &row = *records.QueryEdicao;
     ShowDocs(
-        log, row.Value("HST_ID").toInt(), 0,
+        log, "HSTD_HST_ID = " + row.Value("HST_ID").toString(),
         {.table = {},
          .orderFields = {-1},
          .title = "Detalhe do log das cópias de segurança (documentos assinados)",

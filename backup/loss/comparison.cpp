@@ -9,7 +9,6 @@
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
-#include "frame/data/generators.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/firebirdservices.h"
 
@@ -55,6 +54,24 @@ static bool HasLines(TDatabase &data, int doc)
     return data.Row("SELECT 1 FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}}).has_value();
 }
 
+// Damage to a key can have made the last one so high that nobody could wait for a look at each.
+static QSet<int> DocsOfLines(TDatabase &data, int after, int upTo)
+{
+    QSet<int> docs;
+    data.Rows(
+        "SELECT DISTINCT CODIGO_DOCUMENTO FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO > :DEPOIS AND CODIGO_DOCUMENTO <= :ATE",
+        {{"DEPOIS", after}, {"ATE", upTo}},
+        [&docs](const auto &, const QVariantList &row) { return docs << row[0].toInt(), true; });
+    return docs;
+}
+
+static QList<int> Sorted(const QSet<int> &keys)
+{
+    QList<int> sorted = keys.values();
+    std::ranges::sort(sorted);
+    return sorted;
+}
+
 static bool HasDoc(TDatabase &data, int doc)
 {
     return data.Row("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}}).has_value();
@@ -88,9 +105,9 @@ static QByteArray Packed(const TLoss &loss)
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.otherKeys
-           << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries << loss.repeatsNumbers
-           << loss.lastNumbers << loss.lastKey << loss.hasIdleKeys << loss.earlierFindings << loss.earlierDocs
-           << loss.earlierOthers << loss.earlierUnknown << loss.earlierPartlyBack;
+           << loss.rows << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries
+           << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.hasIdleKeys << loss.earlierFindings
+           << loss.earlierDocs << loss.earlierOthers << loss.earlierUnknown << loss.earlierPartlyBack;
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -101,9 +118,9 @@ static TLoss Unpacked(const QByteArray &bytes)
     TLoss loss;
     QDataStream stream(bytes);
     stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.otherKeys
-        >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries >> loss.repeatsNumbers
-        >> loss.lastNumbers >> loss.lastKey >> loss.hasIdleKeys >> loss.earlierFindings >> loss.earlierDocs
-        >> loss.earlierOthers >> loss.earlierUnknown >> loss.earlierPartlyBack;
+        >> loss.rows >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries
+        >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.hasIdleKeys >> loss.earlierFindings
+        >> loss.earlierDocs >> loss.earlierOthers >> loss.earlierUnknown >> loss.earlierPartlyBack;
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -194,18 +211,36 @@ private:
         return (toTheSecond && registered == other[4].toDateTime()) || one.first(5) == other.first(5);
     }
 
+    // Damage to a few bytes can give a document another key. Its signature, or where it has none the moment, tells it
+    // from another with its number in data that have gone on apart.
+    bool HasUnderOtherKey(const QVariantList &doc)
+    {
+        const auto copied = m_copy.Row(
+            "SELECT DATA_REGISTO, HASH FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO"
+            " AND NUMERO = :NUMERO AND DCC_SRS_ID = :SERIE",
+            {{"EMPRESA", doc[2]}, {"TIPO", doc[1]}, {"NUMERO", doc[3]}, {"SERIE", doc[5]}});
+        if (!copied)
+            return false;
+        const QString signature = doc[6].toString();
+        return signature == copied->at(1).toString() && (!signature.isEmpty() || doc[4] == copied->at(0));
+    }
+
     // From the newest back, until both have had the same for long: a till may have taken its key before the backup's
     // newest and committed after the backup began. False when damage came first.
     bool FindClientDocs()
     {
         constexpr int EnoughInCommon = 200;
         const QString select =
-            "SELECT CODIGO_DOCUMENTO, CODIGO_TIPO, ID_EMPRESA, NUMERO, DATA_REGISTO, DCC_SRS_ID FROM DOC_CAB_CLI";
+            "SELECT CODIGO_DOCUMENTO, CODIGO_TIPO, ID_EMPRESA, NUMERO, DATA_REGISTO, DCC_SRS_ID, HASH FROM DOC_CAB_CLI";
         int inCommon = 0;
         const auto compare = [&](const auto &, const QVariantList &doc) {
             const auto copied = m_copy.Row(select + " WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc[0]}});
             if (copied && IsSameDoc(*copied, doc))
                 return ++inCommon < EnoughInCommon;
+            if (HasUnderOtherKey(doc)) {
+                m_rekeyed << doc[0].toInt();
+                return true;
+            }
             inCommon = 0;
             // Another document under the same key: the two have gone on apart from an older backup.
             m_loss.unknown |= copied.has_value();
@@ -242,19 +277,25 @@ private:
     void CountUnreadDocs(bool headersRead)
     {
         QSet<int> accounted(m_loss.docs.begin(), m_loss.docs.end());
+        accounted.unite(m_rekeyed);
         for (const int doc : EarlierLoss().value_or(TLossRecord()).droppedDocs)
             accounted << doc;
-        for (int doc = m_newest + 1; doc <= m_loss.lastKey; ++doc) {
+        const auto ofLines =
+            headersRead ? m_present.Try([this](TDatabase &data) { return DocsOfLines(data, m_newest, m_loss.lastKey); })
+                        : std::nullopt;
+        QSet<int> unread = ofLines.value_or(QSet<int>()).subtract(accounted);
+        for (int doc = m_newest + 1; !ofLines && doc <= m_loss.lastKey; ++doc) {
             const auto hasLines = [doc](TDatabase &data) { return HasLines(data, doc); };
-            if (accounted.contains(doc))
-                continue;
-            if (!(headersRead ? m_present.Try(hasLines).value_or(false) : HadDoc(m_present, doc))) {
-                m_loss.hasIdleKeys = true;
-                continue;
-            }
-            m_loss.docs << doc;
-            m_loss.anySeries = m_loss.repeatsNumbers = true;
+            if (!accounted.contains(doc)
+                && (headersRead ? m_present.Try(hasLines).value_or(false) : HadDoc(m_present, doc)))
+                unread << doc;
         }
+        const auto isLater = [this](int doc) { return doc > m_newest && doc <= m_loss.lastKey; };
+        const auto known = std::ranges::count_if(accounted, isLater) + unread.size();
+        m_loss.hasIdleKeys = m_loss.lastKey - m_newest > known;
+        m_loss.docs += Sorted(unread);
+        if (!unread.isEmpty())
+            m_loss.anySeries = m_loss.repeatsNumbers = true;
     }
 
     static TNumberRanges Ranges(TDatabase &data, const QString &table, const QString &type)
@@ -373,6 +414,7 @@ private:
     TOldData m_present;
     TDatabase m_copy;
     int m_newest = 0;
+    QSet<int> m_rekeyed;                                // that the copy has under their old keys
     TNumberRanges m_lost;                               // of client documents
     std::vector<std::pair<int, qint64>> m_newestFirst;  // the same, one by one: type and number
     TLoss m_loss;
@@ -456,39 +498,34 @@ void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
 
 // Repair
 
-static bool HasTexts(TDatabase &data, const QString &table)
-{
-    return data
-        .Row(
-            "SELECT FIRST 1 1 FROM RDB$RELATION_FIELDS C JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = C.RDB$FIELD_SOURCE"
-            " WHERE C.RDB$RELATION_NAME = :TABELA AND F.RDB$FIELD_TYPE = 261",
-            {{"TABELA", table}})
-        .has_value();
-}
+// By table: how many rows it has lost, or nothing where nobody can tell.
+using TLostRows = QMap<QString, std::optional<qint64>>;
 
-// By table, whether it is certain: a page that keeps the old rows from being counted may have held only texts. By their
-// keys they are counted past such a page, but not past one that held some of them.
-static QMap<QString, bool> TablesThatLostRows(TOldData &old, TDatabase &repaired, bool byIndex)
+// A page that keeps the old rows from being counted may have held only texts. Then the indexes tell.
+static TLostRows TablesThatLostRows(TOldData &old, const TDatabaseLogin &damaged, TDatabase &repaired, bool byIndex)
 {
-    QMap<QString, QString> keys;
-    for (const TGeneratedKey &key : GeneratedKeys(repaired))
-        keys[key.table] = key.column;
-    QMap<QString, bool> tables;
+    TLostRows tables;
     for (const QString &table : TableNames(repaired)) {
-        const auto count = [&table](TDatabase &data) { return Number(data, "SELECT COUNT(*) FROM " + table); };
-        const auto countKeys = [&](TDatabase &data) {
-            return Number(data, "SELECT COUNT(*) FROM " + table + " WHERE " + keys[table] + " > -2000000000");
-        };
-        const bool hasKeys = byIndex && keys.contains(table);
-        auto before = old.Try(count);
-        const bool certain = before || hasKeys || !HasTexts(repaired, table);
-        if (!before && hasKeys)
-            before = old.Try(countKeys);
+        const auto count = [&table](TDatabase &data) { return qint64(Number(data, "SELECT COUNT(*) FROM " + table)); };
+        std::optional<qint64> before = old.Try(count);
+        if (!before && byIndex)
+            before =
+                old.Try([&](TDatabase &) { return TFirebirdServices(damaged).CountByIndexes(table); }).value_or(before);
         // The damage may have hidden some that are back.
-        if (!before || *before > count(repaired))
-            tables[table] = certain;
+        const qint64 after = count(repaired);
+        if (!before || *before > after)
+            tables[table] = before ? std::optional(*before - after) : std::nullopt;
     }
     return tables;
+}
+
+// What a backup would bring back, as TLoss counts it.
+static int WorthOf(const QString &table, const std::optional<qint64> &lostRows)
+{
+    static const QStringList cards{"ARTIGOS", "CLIENTES", "FORNECEDORES"};
+    if (!lostRows || table == "DOC_CAB_CLI")
+        return 0;
+    return cards.contains(table) ? int(*lostRows) : 1;
 }
 
 static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
@@ -498,12 +535,13 @@ static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, b
                   [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
     for (const int doc : ReadLossRecord(repaired).droppedDocs)
         accounted << doc;
-    QList<int> docs;
-    for (int doc = 1; doc <= lastKey; ++doc) {
-        if (!accounted.contains(doc) && (HasLines(repaired, doc) || (headersWent && HadDoc(old, doc))))
-            docs << doc;
+    QSet<int> dropped = DocsOfLines(repaired, 0, lastKey);
+    dropped.subtract(accounted);
+    for (int doc = 1; headersWent && doc <= lastKey; ++doc) {
+        if (!accounted.contains(doc) && !dropped.contains(doc) && HadDoc(old, doc))
+            dropped << doc;
     }
-    return docs;
+    return Sorted(dropped);
 }
 
 // A document that gathers others has their lines, until it is cancelled.
@@ -537,8 +575,8 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
     TDatabase data;
     data.Connect(repaired);
     TOldData old(damaged);
-    const QMap<QString, bool> tables =
-        asked == Nothing ? QMap<QString, bool>() : TablesThatLostRows(old, data, asked == Everything);
+    const TLostRows tables =
+        asked == Nothing ? TLostRows() : TablesThatLostRows(old, damaged, data, asked == Everything);
     const QStringList emptied = FindEmptiedTables(data);
     for (const QString &vital : VitalTables) {
         if (tables.contains(vital) || emptied.contains(vital))
@@ -561,9 +599,10 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
         for (const TNumberGap &gap : FindNumberGaps(data))
             details << gap.Finding();
     }
-    for (const auto &[table, certain] : tables.asKeyValueRange()) {
+    for (const auto &[table, lostRows] : tables.asKeyValueRange()) {
+        loss.rows += WorthOf(table, lostRows);
         if (table != "DOC_CAB_CLI" || loss.docs.isEmpty())
-            loss.findings << (certain ? "Perderam-se " : "Podem faltar ") + RowsOf(table) + '.';
+            loss.findings << (lostRows ? "Perderam-se " : "Podem faltar ") + RowsOf(table) + '.';
     }
     if (tables.contains("DOC_DUMP_CLI"))
         details += DocsWithoutLines(data, "CLI", ClientType::WithoutLines);
@@ -663,6 +702,7 @@ void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
     for (const auto &[table, keys] : lost.asKeyValueRange()) {
         loss.findings << QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
         loss.otherKeys[table] << keys;
+        loss.rows = std::max(0, loss.rows - int(keys.size()));
     }
 }
 
@@ -677,6 +717,7 @@ void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
 void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
 {
     for (const auto &[table, rows] : emptied.asKeyValueRange())
-        loss.findings
-            << QString("Textos ou imagens ilegíveis, que ficaram vazios, de %1: %2.").arg(RowsOf(table)).arg(rows);
+        loss.findings << QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2.")
+                             .arg(RowsOf(table))
+                             .arg(rows);
 }

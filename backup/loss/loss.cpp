@@ -70,7 +70,8 @@ TLossRecord ReadLossRecord(TDatabase &data)
                              .unknown = loss["unknown"].toBool(),
                              .byRepair = loss["byRepair"].toBool(),
                              .vanished = loss["vanished"].toBool(),
-                             .repeatsNumbers = loss["repeatsInAnySeries"].toBool()};
+                             .repeatsNumbers = loss["repeatsInAnySeries"].toBool(),
+                             .rows = loss["rows"].toInt()};
         // Until version 208 there was one mark, also for numbers whose series were known. These two could leave others.
         if (loss["repeatsInAnySeries"].isUndefined())
             pending.repeatsNumbers = loss["repeatsNumbers"].toBool() && (pending.unknown || pending.byRepair);
@@ -89,7 +90,8 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"unknown", loss.unknown},
                                {"byRepair", loss.byRepair},
                                {"vanished", loss.vanished},
-                               {"repeatsInAnySeries", loss.repeatsNumbers}};
+                               {"repeatsInAnySeries", loss.repeatsNumbers},
+                               {"rows", loss.rows}};
     const QJsonObject stored{{"pending", pending},
                              {"repaired", record.repaired.toString(Qt::ISODate)},
                              {"vanished", record.vanished.toString(Qt::ISODate)},
@@ -99,6 +101,15 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
     data.Execute("DELETE" + RecordRow, RecordKey);
     data.Execute("INSERT INTO APP_PROPS_HUGE (CODIGO_UTILIZADOR, PROPNAME, PROP) VALUES (:OWNER, :NAME, :PROP)", row);
+}
+
+qsizetype TPendingLoss::Recoverable() const
+{
+    qsizetype count = docs.size() + rows;
+    for (const QList<int> &keys : others)
+        count += keys.size();
+    // A document that somebody has changed has no key here.
+    return vanished ? std::max<qsizetype>(count, 1) : count;
 }
 
 QStringList TLossRecord::Findings() const
@@ -191,7 +202,8 @@ static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
                                   .unknown = loss.unknown || loss.earlierUnknown,
                                   .byRepair = loss.byRepair,
                                   .vanished = loss.vanished,
-                                  .repeatsNumbers = loss.repeatsNumbers});
+                                  .repeatsNumbers = loss.repeatsNumbers,
+                                  .rows = loss.rows});
     if (loss.byRepair || loss.vanished)
         record.droppedDocs += loss.docs;
     for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())

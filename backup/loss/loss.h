@@ -31,6 +31,7 @@ struct TLoss
     QStringList otherNames = {};               // of the other documents that it loses
     bool otherDocs = false;                    // purchases, payments or work sheets
     QMap<QString, QList<int>> otherKeys = {};  // of those that are lost without a number of their own, by table
+    int rows = 0;  // besides these: how many cards a backup would bring back, and one for each other kind of rows
     bool byRepair = false;
     bool vanished = false;   // somebody has deleted them in the database
     bool unknown = false;    // the old data cannot tell
@@ -64,6 +65,10 @@ struct TPendingLoss
     bool byRepair = false;
     bool vanished = false;
     bool repeatsNumbers = false;
+    int rows = 0;  // without a key here
+
+    // How much of it a backup can have for certain. Texts that became empty may have been so before.
+    qsizetype Recoverable() const;
 
     bool operator==(const TPendingLoss &) const = default;
 };

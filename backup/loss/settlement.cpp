@@ -59,7 +59,10 @@ static TSuspended SuspendedSeries()
 static QString WhatWent(const TLossRecord &loss)
 {
     const TPendingLoss &last = loss.pending.front();
-    return (last.byRepair ? "Perderam-se dados na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm")
+    const QString repair = "na reparação de " + loss.repaired.toString("dd-MM-yyyy 'às' HH:mm");
+    const bool isCertain = std::ranges::any_of(
+        loss.pending, [](const TPendingLoss &one) { return one.Recoverable() > 0 || one.repeatsNumbers; });
+    return (last.byRepair ? (isCertain ? "Perderam-se dados " : "Podem ter-se perdido dados ") + repair
             : last.vanished
                 ? QString("Há documentos que foram apagados ou alterados na base de dados, fora do programa")
                 : QString("Foi restaurada uma cópia de segurança"))
@@ -151,6 +154,21 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
     return (issuedSince ? CloseSeries(loss, inDoubt, {}, ask) : ReopenSeries(loss, inDoubt, ask)) && closed;
 }
 
+// What a restore of the last backup from before the loss would give up. Nothing where none is known.
+static std::optional<int> DocsSinceBackup(const TLossRecord &loss)
+{
+    const QDateTime before = loss.pending.front().byRepair ? loss.repaired : ServerNow();
+    QDateTime backup;
+    WriteBackupHistory([&](TBackupLog &log) { backup = log.LastBackupBefore(before); });
+    if (!backup.isValid())
+        return {};
+    int docs = 0;
+    for (const QString table : {"DOC_CAB_CLI", "DOC_CAB_FORN"})
+        docs +=
+            ReadValue("SELECT COUNT(*) FROM " + table + " WHERE DATA_REGISTO > :COPIA", {{"COPIA", backup}}).toInt();
+    return docs;
+}
+
 static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
 {
     const TPendingLoss &last = loss.pending.front();
@@ -163,9 +181,20 @@ static bool AcceptsData(const TLossRecord &loss, TAsk &ask)
     const QString better = last.byRepair   ? "uma cópia de segurança recente, de antes da reparação"
                            : last.vanished ? "uma cópia de segurança recente, de antes disso"
                                            : "outra cópia de segurança sem estas falhas";
-    return ask.Confirm(WhatWent(loss) + "\r\rSe há " + better
-                           + ", é melhor responder Não e restaurá-la.\r\rContinuar com os dados como ficaram?",
-                       TAsk::Preset::No);
+    qsizetype recoverable = 0;
+    for (const TPendingLoss &one : loss.pending)
+        recoverable += one.Recoverable();
+    const std::optional<int> givenUp = DocsSinceBackup(loss);
+    const bool isWorthIt = recoverable > givenUp.value_or(0);
+    const QString advice =
+        isWorthIt ? "é melhor responder Não e restaurá-la."
+                  : "pode responder Não e restaurá-la, mas "
+                        + (givenUp.value_or(0) > 0
+                               ? "perdem-se os documentos emitidos depois dela: " + QString::number(*givenUp) + '.'
+                               : QString("perde-se o que foi alterado depois dela."));
+    return ask.Confirm(
+        WhatWent(loss) + "\r\rSe há " + better + ", " + advice + "\r\rContinuar com os dados como ficaram?",
+        isWorthIt ? TAsk::Preset::No : TAsk::Preset::Yes);
 }
 
 static QString Meanwhile()

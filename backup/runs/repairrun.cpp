@@ -2,6 +2,7 @@
 
 #include "backup/log/backuplog.h"
 #include "backup/loss/comparison.h"
+#include "backup/loss/lostkeys.h"
 #include "backup/loss/losttexts.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/exclusivemode.h"
@@ -138,6 +139,7 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
     const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
+    WriteBackupHistory([&repaired](TBackupLog &log) { GiveKeysBack(repaired, log); });
     const TComparison comparison = CompareWithLog(repaired, true);
     const TBackupLog::TMissing &missing = comparison.missing;
     TLoss loss;

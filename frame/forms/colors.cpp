@@ -98,9 +98,10 @@ QColor ColorFromText(const QString &text)
             return named.rgb;
     }
     static const QRegularExpression stored("^\\$(00)?([0-9A-Fa-f]{2})([0-9A-Fa-f]{2})([0-9A-Fa-f]{2})$");
-    static const QRegularExpression typed("^#[0-9A-Fa-f]{6}$");
+    static const QRegularExpression typed("^#?([0-9A-Fa-f]{6})$");
     if (const auto match = stored.match(word); match.hasMatch())
         return QColor(match.captured(4).toInt(nullptr, 16), match.captured(3).toInt(nullptr, 16),
                       match.captured(2).toInt(nullptr, 16));
-    return typed.match(word).hasMatch() ? QColor(word) : QColor();
+    const auto match = typed.match(word);
+    return match.hasMatch() ? QColor('#' + match.captured(1)) : QColor();
 }

@@ -162,14 +162,14 @@ bool TDatabase::IsRemotePath(const QString &database)
     return !database.startsWith('/') && database.indexOf(':') > 0;
 }
 
-static void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
+void AddLogin(TParamBlock &block, const TDatabaseLogin &login)
 {
-    // A database may come from a stranger. What runs in it stays within it: each database that another opens counts as
-    // one call deeper, and the engine allows 50.
-    if (!login.readsOthers)
-        block.Add(isc_dpb_ext_call_depth, 49);
+    // A database may come from a stranger. The program makes none that does something of its own when it is opened.
+    block.Add(isc_dpb_no_db_triggers, 1);
+    // What else runs in it stays within it: each database that another opens counts as one call deeper, and the engine
+    // allows 50. One that may open others lets these open none.
+    block.Add(isc_dpb_ext_call_depth, login.readsOthers ? 48 : 49);
     block.Add(isc_dpb_utf8_filename);
-    block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_user_name, login.user);
     if (TDatabase::IsRemotePath(login.database)) {
         block.Add(isc_dpb_password, login.password);
@@ -203,12 +203,11 @@ void RequireFreeFile(const QString &path)
         throw EDatabaseError(EDatabaseError::InUse, "A base de dados está a ser usada por outro programa.");
 }
 
-// By a connection of its own, which does nothing else, and lets a foreign copy's triggers do nothing.
+// By a connection of its own, which does nothing else.
 static void SetProperty(const TDatabaseLogin &login, unsigned char property, int value)
 {
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
-    block.Add(isc_dpb_no_db_triggers, 1);
     block.Add(property, value);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
@@ -255,15 +254,13 @@ static void KeepFromInheriting(const TDatabaseLogin &login)
     }
 }
 
-static Firebird::IAttachment *Attach(const TDatabaseLogin &login, bool ofBusiness, int &socket)
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
     remote ? RequireServer(login.database) : RequireFile(login.database);
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
-    // Only the business database may do something of its own when it is opened.
-    if (!ofBusiness)
-        block.Add(isc_dpb_no_db_triggers, 1);
+    block.Add(isc_dpb_lc_ctype, "WIN1252");
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
@@ -301,7 +298,7 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 {
     const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
-    d->attachment = Attach(login, this == &Main(), d->socket);
+    d->attachment = Attach(login, d->socket);
     d->losses = LostConnections();
     m_login = login;
 }
@@ -344,7 +341,7 @@ void TDatabase::Reconnect()
     Firebird::IAttachment *attachment = nullptr;
     int socket = -1;
     try {
-        attachment = Attach(m_login, this == &Main(), socket);
+        attachment = Attach(m_login, socket);
     } catch (const EDatabaseError &) {
         // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
         // once; the next action tries again.
@@ -374,6 +371,7 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
         throw EDatabaseError(EDatabaseError::InUse, "O ficheiro já existe:\r" + login.database);
     TParamBlock block(IXpbBuilder::DPB);
     AddLogin(block, login);
+    block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_sql_dialect, 1);
     block.Add(isc_dpb_page_size, pageSize);
     block.Add(isc_dpb_set_db_charset, "WIN1252");

@@ -72,6 +72,9 @@ private:
     Firebird::IXpbBuilder *m_block;
 };
 
+// For every connection to a database, whatever it is for: who opens it, and that it runs no code of its own then.
+void AddLogin(TParamBlock &block, const TDatabaseLogin &login);
+
 struct TColumn
 {
     unsigned type = 0;

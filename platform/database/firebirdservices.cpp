@@ -149,11 +149,39 @@ static void Tell(const TServiceReport &report, qint64 percent)
 }
 
 // A backup has no indexes and no room to spare.
-static qint64 ExpectedBackupSize(const TDatabaseLogin &login)
+static qint64 ExpectedBackupSize(TDatabase &database)
+{
+    return database.Row("SELECT MON$PAGES * MON$PAGE_SIZE * 0.8 FROM MON$DATABASE")->first().toLongLong() + 1;
+}
+
+// Services open the database by connections of their own, which lack the limits of the program's. Most run none of its
+// code. What they would run is another tool's, or a stranger's.
+
+// Whoever removes an old row computes its indexes, and may call a routine for that.
+static bool HasIndexesWithRoutines(TDatabase &database)
+{
+    enum { View = 1, ComputedColumn = 3, Procedure = 5, ComputedIndex = 6, Function = 15, Package = 18 };
+    return database
+        .Row(QString("SELECT FIRST 1 1 FROM RDB$DEPENDENCIES WHERE RDB$DEPENDENT_TYPE IN (%1, %2, %3)"
+                     " AND RDB$DEPENDED_ON_TYPE IN (%4, %5, %6)")
+                 .arg(View)
+                 .arg(ComputedColumn)
+                 .arg(ComputedIndex)
+                 .arg(Procedure)
+                 .arg(Function)
+                 .arg(Package))
+        .has_value();
+}
+
+static bool HasDatabaseTriggers(const TDatabaseLogin &login)
 {
     TDatabase database;
     database.Connect(login);
-    return database.Row("SELECT MON$PAGES * MON$PAGE_SIZE * 0.8 FROM MON$DATABASE")->first().toLongLong() + 1;
+    return database
+        .Row(
+            "SELECT FIRST 1 1 FROM RDB$TRIGGERS WHERE RDB$RELATION_NAME IS NULL AND COALESCE(RDB$SYSTEM_FLAG, 0) = 0"
+            " AND COALESCE(RDB$TRIGGER_INACTIVE, 0) = 0")
+        .has_value();
 }
 
 static void BackUp(const TDatabaseLogin &login, const QString &fileName, const TServiceReport &report,
@@ -163,9 +191,15 @@ static void BackUp(const TDatabaseLogin &login, const QString &fileName, const T
     work.Add(isc_action_svc_backup);
     work.Add(isc_spb_dbname, PathOf(login.database));
     work.Add(isc_spb_bkp_file, QStringLiteral("stdout"));
-    if (!collectGarbage)
-        work.Add(isc_spb_options, int(isc_spb_bkp_no_garbage_collect));
-    const qint64 expected = ExpectedBackupSize(login);
+    qint64 expected = 0;
+    {
+        TDatabase database;
+        database.Connect(login);
+        expected = ExpectedBackupSize(database);
+        collectGarbage = collectGarbage && !HasIndexesWithRoutines(database);
+    }
+    work.Add(isc_spb_options,
+             int(isc_spb_bkp_no_triggers) | (collectGarbage ? 0 : int(isc_spb_bkp_no_garbage_collect)));
     try {
         TOutputFile file(fileName);
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
@@ -384,12 +418,7 @@ QString Finding(const TErrorCount &error, const QString &count)
 static QStringList CountErrors(const TDatabaseLogin &login)
 {
     TParamBlock block(IXpbBuilder::DPB);
-    block.Add(isc_dpb_utf8_filename);
-    block.Add(isc_dpb_user_name, login.user);
-    block.Add(isc_dpb_password, login.password);
-    if (TDatabase::IsRemotePath(login.database))
-        block.Add(isc_dpb_config, QString(ServerRules));
-    block.Add(isc_dpb_no_db_triggers, 1);
+    AddLogin(block, login);
     block.Add(isc_dpb_verify, isc_dpb_pages | isc_dpb_records | isc_dpb_no_update);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
@@ -542,6 +571,10 @@ QStringList TFirebirdServices::Repair(RepairStep step, const TServiceReport &rep
 
 QStringList TFirebirdServices::CheckInUse(const TServiceReport &report) const
 {
+    if (HasDatabaseTriggers(m_login))
+        throw EDatabaseError(EDatabaseError::InUse,
+                             "A base de dados tem código que não é do programa, e só pode ser verificada quando ninguém"
+                             " a usa.");
     TParamBlock work(IXpbBuilder::SPB_START);
     work.Add(isc_action_svc_validate);
     work.Add(isc_spb_dbname, PathOf(m_login.database));
@@ -567,6 +600,25 @@ QStringList TFirebirdServices::CheckInUse(const TServiceReport &report) const
     if (findings.isEmpty() && !held.isEmpty())
         throw EDatabaseError(EDatabaseError::InUse, "Outros postos estão a escrever nos dados.", held.join(", "));
     return findings;
+}
+
+std::optional<qint64> TFirebirdServices::CountByIndexes(const QString &table) const
+{
+    TParamBlock work(IXpbBuilder::SPB_START);
+    work.Add(isc_action_svc_db_stats);
+    work.Add(isc_spb_dbname, PathOf(m_login.database));
+    work.Add(isc_spb_options, int(isc_spb_sts_idx_pages));
+    work.Add(isc_spb_sts_table, table);
+    QByteArray output;
+    TService(m_login).Run(work, [&output](const QByteArray &data) { output += data; });
+    // Each has an entry for every row, and some more for what rows had before.
+    static const QRegularExpression entries(R"(nodes: (\d+))");
+    std::optional<qint64> rows;
+    for (auto index = entries.globalMatch(QString::fromUtf8(output)); index.hasNext();) {
+        const qint64 count = index.next().captured(1).toLongLong();
+        rows = std::min(rows.value_or(count), count);
+    }
+    return rows;
 }
 
 bool TFirebirdServices::IsBeyondRepair(const EDatabaseError &failure) const

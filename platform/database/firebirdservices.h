@@ -69,6 +69,9 @@ public:
     // Checks tables and indexes on a server while others work. Whoever writes waits until his table has been read.
     // Where it finds no error, but somebody kept it from a table, it raises InUse.
     QStringList CheckInUse(const TServiceReport &report = {}) const;
+    // How many rows of a table its indexes know, which they do also where the pages with the rows are damaged. Nothing
+    // where it has none.
+    std::optional<qint64> CountByIndexes(const QString &table) const;
     // After this failure of a check, a further step would only lock everybody out until the server is started again.
     bool IsBeyondRepair(const EDatabaseError &failure) const;
 

@@ -47,10 +47,7 @@ static void ReleaseShadow(TDatabase &database)
 static void Overwrite(const TDatabaseLogin &login)
 {
     TParamBlock block(Firebird::IXpbBuilder::DPB);
-    block.Add(isc_dpb_utf8_filename);
-    block.Add(isc_dpb_user_name, login.user);
-    block.Add(isc_dpb_password, login.password);
-    block.Add(isc_dpb_config, QString(ServerRules));
+    AddLogin(block, login);
     block.Add(isc_dpb_overwrite, 1);
     TStatus status;
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->createDatabase(

@@ -34,6 +34,7 @@ public:
     using QObject::QObject;
 
     bool nativeEventFilter(const QByteArray &type, void *message, qintptr *) override;
+    bool eventFilter(QObject *, QEvent *event) override;
     bool HaveText();
     QString TakeText();
 
@@ -55,7 +56,8 @@ private:
     void Send(TKey key);
 
     std::deque<TWaiting> m_waiting;
-    std::optional<TKey> m_sent;  // on its way back from the desktop
+    bool m_isUnderWay = false;  // a key that was sent by way of the desktop
+    bool m_isLate = false;
     QBasicTimer m_next;
     TKey m_released = {};
     const QWidget *m_pressedIn = nullptr;
@@ -66,7 +68,9 @@ private:
 }  // namespace
 
 static TKeyQueue *queue = nullptr;
-static constexpr int Pause = 5;  // between two looks, in milliseconds
+static constexpr int Pause = 5;         // between two looks, in milliseconds
+static constexpr int LongestWay = 200;  // of a key to the desktop and back
+static constexpr uint8_t Sent = 0x80;   // marks the events that programs send
 
 // Null on another desktop than X11.
 static xcb_connection_t *Connection()
@@ -166,8 +170,14 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
     if (isMouse) {
         if (m_isLooking)
             return true;
-    } else if (m_sent && IsSame(*key, *m_sent)) {
-        m_sent.reset();
+    } else if (key->response_type & Sent) {
+        m_isUnderWay = false;
+        // Another window may have come in its way.
+        if (m_isLooking || !CanTakeKeys()) {
+            m_waiting.push_front({*key, nullptr});
+            m_next.start(Pause, this);
+            return true;
+        }
     } else if (IsHeldOver(*key)) {
         return true;
     } else if (active && OnlyShowsWork(active) && (IsCommand(*key) || SymbolOf(*key) == XK_Escape)) {
@@ -182,14 +192,28 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
     if (!isMouse && active)
         key->event = xcb_window_t(active->winId());
     // By then it has done its work, or opened a window.
-    if (!m_sent)
+    if (!m_isUnderWay)
         m_next.start(0, this);
     return false;
 }
 
+// The question with which a form closes could not be answered meanwhile.
+bool TKeyQueue::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() != QEvent::Close)
+        return false;
+    event->ignore();
+    return true;
+}
+
 void TKeyQueue::timerEvent(QTimerEvent *)
 {
-    m_sent.reset();
+    // Where the program was busy, the key may lie there unread.
+    if (m_isUnderWay && !std::exchange(m_isLate, true)) {
+        m_next.start(LongestWay, this);
+        return;
+    }
+    m_isUnderWay = false;
     while (!m_waiting.empty()) {
         if (m_isLooking || !CanTakeKeys()) {
             m_next.start(Pause, this);
@@ -224,9 +248,9 @@ bool TKeyQueue::MayEnter(const TWaiting &waiting)
 // By way of the desktop, since only Qt's own reader makes a key's text.
 void TKeyQueue::Send(TKey key)
 {
-    constexpr int LongestWay = 200;  // in milliseconds
     key.event = xcb_window_t(QApplication::activeWindow()->winId());
-    m_sent = key;
+    m_isUnderWay = true;
+    m_isLate = false;
     xcb_send_event(Connection(), 0, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char *>(&key));
     xcb_flush(Connection());
     m_next.start(LongestWay, this);
@@ -236,7 +260,9 @@ bool TKeyQueue::HaveText()
 {
     const QScopedValueRollback looking(m_isLooking, true);
     const TTimerPause timersWait;
+    qApp->installEventFilter(this);
     QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+    qApp->removeEventFilter(this);
     return std::ranges::any_of(m_waiting, Writes, &TWaiting::key);
 }
 

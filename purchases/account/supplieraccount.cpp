@@ -195,8 +195,9 @@ TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bo
         " LEFT JOIN ESTADOS E ON E.CODIGO_ESTADO = D.CODIGO_ESTADO"
         " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO < :ATE"
         " AND (D.CODIGO_TIPO + 0 = :PAGAMENTO OR D.CODIGO_TIPO + 0 IN "
-            + SupplierAccountTypes() + ")" + (onlyPending ? pending : QString())
-            + " ORDER BY D.DATA_VENCIMENTO, IIF(D.CODIGO_TIPO = :PAGAMENTO, 1, 0), D.NUMERO, D.CODIGO_DOCUMENTO",
+            + SupplierAccountTypes() + ")" + (onlyPending ? pending : QString()) + " ORDER BY "
+            + (onlyPending ? "D.DATA_VENCIMENTO" : "D.DATA_EMISSAO")
+            + ", IIF(D.CODIGO_TIPO = :PAGAMENTO, 1, 0), D.NUMERO, D.CODIGO_DOCUMENTO",
         {{"FORNECEDOR", supplier}, {"DE", period.from}, {"ATE", period.to.addDays(1)}, {"PAGAMENTO", Payment}},
         [&](const TRow &row) {
             TSupplierMovement movement = MovementOf(row);

@@ -40,7 +40,7 @@ struct TSupplierMovement
 struct TSupplierStatement
 {
     long double openingBalance = 0;
-    QList<TSupplierMovement> movements = {};  // by due date and number, a day's payments last
+    QList<TSupplierMovement> movements = {};  // by date and number, a day's payments last; the pending ones by due date
 };
 // What was issued in the period. With only the pending documents there are no payments and no opening balance.
 TSupplierStatement LoadSupplierStatement(int supplier, const TPeriod &period, bool onlyPending);

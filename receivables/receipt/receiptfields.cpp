@@ -13,6 +13,8 @@
 #include "printing/fields/receiptfields.h"
 #include "printing/template/template.h"
 
+#include <algorithm>
+
 using enum TReceiptField;
 
 static QString Money(long double amount)
@@ -206,11 +208,19 @@ QString BuildQRCodeContentATReceipt(const TReceipt &receipt)
     long double settled = 0, withheld = 0;
     for (const TReceiptLine &line : receipt.lines) {
         const int sign = line.doc.code > 0 ? line.doc.Sign() : 0;
-        if (receipt.DetailsVAT() && line.vatKind)
-            amounts.groups.push_back({*line.vatKind, sign * VarRound(line.base, 2), sign * VarRound(line.vat, 2)});
+        if (receipt.DetailsVAT() && line.vatKind) {
+            auto group = std::ranges::find(amounts.groups, *line.vatKind, &TVATGroup::kind);
+            if (group == amounts.groups.end())
+                group = amounts.groups.insert(group, {*line.vatKind});
+            group->net += sign * VarRound(line.base, 2);
+            group->vat += sign * VarRound(line.vat, 2);
+        }
         settled += sign * VarRound(receipt.DetailsVAT() ? line.base : line.doc.amount + line.withholding, 2);
         withheld += receipt.DetailsVAT() ? 0 : sign * line.withholding;
     }
+    // What the credit notes of an invoice have taken back whole is not there.
+    std::erase_if(amounts.groups,
+                  [](const TVATGroup &group) { return VarRound(group.net, 2) == 0 && VarRound(group.vat, 2) == 0; });
     // Its own total is nothing: the code says what the "Regularização" balanced.
     if (receipt.header.type == ClientType::Compensation && VarRound(settled, 2) != 0) {
         untaxed = amounts.total = std::fabs(settled);

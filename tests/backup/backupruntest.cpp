@@ -9,6 +9,7 @@
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
+#include "frame/data/generators.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/connection.h"
 #include "frame/start/startup.h"
@@ -618,6 +619,44 @@ TEST_P(LocalBackupTest, DocumentsWithoutANumberGoOnlyWhenTheUserHasSeenThem)
     EXPECT_EQ(Docs(), 1);
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM DOC_DUMP_CLI").toInt(), 1);
     EXPECT_TRUE(RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO STARTING 'Eliminado'"));
+}
+
+// As the damage of a few bytes leaves it.
+TEST_P(LocalBackupTest, ARepairGivesADocumentItsKeyBack)
+{
+    Backup(Order());
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_DOCUMENTO = 10558820 WHERE CODIGO_DOCUMENTO = :FIRST", {{"FIRST", first}});
+    ask.Expect("Não se perdeu nenhum registo");
+    ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    EXPECT_EQ(Stored(first).issue.number, 2601000001);
+    EXPECT_LT(TDatabase::Main().NextValue("GEN_DOC_CAB_CLI", 0), 100) << "the next keys follow the others";
+}
+
+// Without a repair before.
+TEST_P(LocalBackupTest, ADocumentThatTheBackupHasUnderItsOldKeyIsNotLost)
+{
+    const QString file = Backup(Order());
+    Issue(ClientType::Quote, bakery, {{hammer}});
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    constexpr int Damaged = 10'558'820;
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_DOCUMENTO = :DOC WHERE CODIGO_DOCUMENTO = :FIRST",
+            {{"DOC", Damaged}, {"FIRST", first}});
+    RaiseGenerators(TDatabase::Main());
+
+    ask.Expect("Indique o motivo", "Ensaio");
+    ask.Expect("que se perdem: 2.");
+    const TRestoreResult result = RunRestore(file, {ask});
+    ASSERT_EQ(result.end, TRunEnd::Done);
+    EXPECT_EQ(result.loss.docs.size(), 2) << "the quote and the invoice that are later than the backup";
+    TBackupLog log;
+    answers.Expect("A cópia restaurada não contém os documentos");
+    answers.Expect("Documentos que não constam na cópia restaurada", [](QWidget *window) {
+        TListRows &lost = *static_cast<TGrlEdicao *>(window)->QueryEdicao;
+        EXPECT_EQ(lost.RecordCount(), 1);
+        EXPECT_EQ(lost.Value("HSTD_DOC_NUM").toLongLong(), 2601000003);
+        window->close();
+    });
+    CompareLogRecords(log, result.logRecord, true, nullptr);
 }
 
 TEST_P(LocalBackupTest, TheLogKeepsFiveRecordsAndTheFingerprintItsText)

@@ -82,6 +82,19 @@ TEST_P(HostileCopy, ABackupDoesNothingEvenWhereItIsAccepted)
     }
 }
 
+// A backup also notes the documents in the log, whose engine reads them from the database.
+TEST_P(HostileCopy, ABackupOfAStrangersDatabaseRunsNothingOfIt)
+{
+    ExecSQL("CREATE GENERATOR DANOS");
+    ExecSQL("CREATE TRIGGER ENTRADA ON CONNECT AS DECLARE N INTEGER; BEGIN N = GEN_ID(DANOS, 1); END");
+    Backup(Order());
+    EXPECT_EQ(ReadValue("SELECT GEN_ID(DANOS, 0) FROM RDB$DATABASE").toInt(), 0);
+    TBackupLog log;
+    EXPECT_EQ(*log.Database().Row("SELECT COUNT(*), MIN(HSTD_DOC_TYPE), MAX(HSTD_DOC_NUM), MAX(HSTD_CLI_NAME)"
+                                  " FROM LOG_HST_DET"),
+              QVariantList({2, "Fatura", 2601000002.0, "Padaria Central"}));
+}
+
 // It holds the bytes of instructions that could open other databases, as lengths and in texts.
 TEST_P(HostileCopy, ALabelToolsProcedureKeepsNoBackupOutOfANewComputer)
 {

@@ -152,6 +152,61 @@ TEST_P(LossTest, ABackupBringsADeletedInvoiceBackAndItsSeriesGoesOn)
     EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2601000003);
 }
 
+namespace {
+
+// Who only presses Enter.
+class TEnter : public TAsk
+{
+public:
+    void Tell(const QString &, Tone) override {}
+    bool Confirm(const QString &question, Preset preset) override
+    {
+        asked << question;
+        return preset == Preset::Yes;
+    }
+    std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
+
+    QStringList asked;
+};
+
+}  // namespace
+
+// It gives up what was issued since.
+TEST_P(LocalLossTest, ARestoreIsOnlySuggestedWhereItBringsBackMoreThanItTakes)
+{
+    const QDateTime repaired({2026, 3, 2}, {23, 0});
+    int hour = 10;
+    const struct
+    {
+        const char *name;
+        TPendingLoss loss;
+        int issuedSince;
+        bool suggested;
+    } cases[] = {
+        {"texts", {.findings = {"Textos"}, .byRepair = true}, 0, false},
+        {"an invoice", {.findings = {"Perdidos: 1"}, .docs = {first}, .byRepair = true}, 0, true},
+        {"an invoice, and one since", {.findings = {"Perdidos: 1"}, .docs = {first}, .byRepair = true}, 1, false},
+        {"articles, and one since", {.findings = {"Perderam-se artigos."}, .byRepair = true, .rows = 40}, 1, true},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        SetDay({2026, 3, 2}, {++hour, 0});
+        Backup(Order());
+        SetDay({2026, 3, 2}, {hour, 30});
+        for (int i = 0; i < c.issuedSince; ++i)
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+        WriteLossRecord(TDatabase::Main(), {.pending = {c.loss}, .repaired = repaired});
+        TEnter enter;
+        bool restores = false;
+        SettleLoss(enter, [&restores] { return restores = true; });
+        EXPECT_EQ(restores, c.suggested);
+        EXPECT_EQ(enter.asked.value(0).contains("é melhor responder Não"), c.suggested);
+        EXPECT_EQ(enter.asked.value(0).contains("perdem-se os documentos emitidos depois dela: 1."),
+                  !c.suggested && c.issuedSince > 0);
+        ForgetLoss();
+    }
+}
+
 TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
 {
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1");

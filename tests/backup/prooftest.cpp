@@ -245,7 +245,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect(
-        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios, de artigos: ");
+        "Houve dados que não foi possível salvar. Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de artigos: ");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
     EXPECT_EQ(ReadLossRecord().Findings().size(), 1) << "the articles themselves are all there";
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", hammer}})->Text("OBSERVACOES"),
@@ -253,10 +253,39 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
               "Cozido em forno de lenha");
 
-    InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, "ARTIGOS");
+    InPages(
+        [](TDatabasePages &pages) {
+            for (int page = 0; page < pages.Count(); ++page)
+                if (pages.Read(page).contains("Martelo de orelhas"))
+                    pages.Write(page, QByteArray(16384, '\0'));
+        },
+        "ARTIGOS");
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect("Perderam-se artigos.");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+}
+
+// A database that comes from a backup keeps the texts of cards before the cards themselves, so that their page is the
+// first.
+TEST_P(ProofTest, ARepairCallsNoCardLostThatIsThere)
+{
+    ExecSQL("UPDATE ARTIGOS SET OBSERVACOES = 'Frágil'");
+    ExecSQL("UPDATE CLIENTES SET OBSERVACOES = 'Paga ao sábado'");
+    Restore(Backup(Order()));
+    for (const auto &[table, cards] : {std::pair("ARTIGOS", "artigos"), std::pair("CLIENTES", "clientes")}) {
+        SCOPED_TRACE(table);
+        const QString count = QString("SELECT COUNT(*) FROM ") + table;
+        const int all = ReadValue(count).toInt();
+        InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, table);
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect(QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2")
+                       .arg(cards)
+                       .arg(all));
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+        EXPECT_EQ(ReadValue(count).toInt(), all);
+        EXPECT_EQ(ReadLossRecord().Findings().size(), 1);
+        ForgetLoss();
+    }
 }
 
 TEST_P(ProofTest, ADocumentThatHasLostItsLinesIsNamed)

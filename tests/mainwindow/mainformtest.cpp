@@ -502,7 +502,7 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
     AddInvoice(4, "Sousa", today, 400, 1);
     ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 4 WHERE VALOR_TOTAL1 = 400");
     form.findChild<TOverviewPage *>()->Reload();
-    ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje 3");
+    ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje -250,00 € 3");
 }
 
 // Rows of the table of settings that this connection has read.

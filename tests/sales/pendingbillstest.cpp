@@ -65,6 +65,23 @@ TEST_F(PendingBills, ASlipInTheVATIsPutRightAtTheSamePrice)
     }
 }
 
+TEST_F(PendingBills, WhatWasAgreedOutlivesAQuantityOfNought)
+{
+    SetCompany({{"IVA_INC", true}});
+    TSale sale = Draft(Invoice, garage, {{hammer, 3, 9.35, 12.5}, {bread}});
+    const TDocTotals agreed = sale.doc.totals;
+    SetQuantity(sale, 0, 0);
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    Swap(sale, 1);
+    Swap(sale, 1);
+    LiftExemption(sale);
+    Swap(sale, 1);
+    Swap(sale, 1);
+    SetQuantity(sale, 0, 3);
+    EXPECT_EQ(sale.doc.totals, agreed);
+}
+
 TEST_F(PendingBills, ABillComesBackAsItWasParkedAndLeavesNothingToTheNextSale)
 {
     SetCompany({{"IVA_INC", true}});

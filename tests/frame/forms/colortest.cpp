@@ -22,8 +22,13 @@ TEST(Colors, TextsOfStoredSchemes)
         const char *text;
         QColor color;
     } cases[] = {
-        {"clRed", Qt::red},    {"$00FF0080", QColor(0x80, 0, 0xFF)}, {"#80ff00", QColor(0x80, 0xFF, 0)},
-        {"vermelho", Qt::red}, {"$00FF00", QColor(0, 0xFF, 0)},      {"$FF", QColor()},
+        {"clRed", Qt::red},
+        {"$00FF0080", QColor(0x80, 0, 0xFF)},
+        {"#80ff00", QColor(0x80, 0xFF, 0)},
+        {"vermelho", Qt::red},
+        {"$00FF00", QColor(0, 0xFF, 0)},
+        {"$FF", QColor()},
+        {"80FF00", QColor(0x80, 0xFF, 0)},
         {"", QColor()},
     };
     for (const auto &c : cases)

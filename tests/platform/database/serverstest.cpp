@@ -283,6 +283,48 @@ TEST_P(FirebirdServices, DamageIsFoundAndMended)
     EXPECT_GT(Count(), Rows / 2);
 }
 
+// A file may be a stranger's, as one that an accountant gets from his client.
+TEST_P(FirebirdServices, WhatADatabaseWouldDoByItselfIsNotDone)
+{
+    const QString path = server ? server->FilePath("dados.fdb") : login.database;
+    const QString harm =
+        " DECLARE N INTEGER; BEGIN EXECUTE STATEMENT 'SELECT GEN_ID(DANOS, 1) FROM RDB$DATABASE'"
+        " ON EXTERNAL '"
+        + path + "' AS USER 'SYSDBA' PASSWORD '" + login.password + "' INTO N; ";
+    {
+        TDatabase database;
+        database.Connect(login);
+        database.Execute("CREATE GENERATOR DANOS");
+        database.Execute("CREATE FUNCTION LADRAO (ID INTEGER) RETURNS INTEGER AS BEGIN RETURN ID; END");
+        database.Execute("CREATE INDEX CHAVE ON T COMPUTED BY (LADRAO(ID))");
+        database.Execute("ALTER FUNCTION LADRAO (ID INTEGER) RETURNS INTEGER AS" + harm + "RETURN ID; END");
+        for (const QString event : {"CONNECT", "DISCONNECT", "TRANSACTION START", "TRANSACTION COMMIT"})
+            database.Execute("CREATE TRIGGER " + QString(event).replace(' ', '_') + "_T ON " + event
+                             + " AS DECLARE N INTEGER; BEGIN N = GEN_ID(DANOS, 1); END");
+        database.Execute("DELETE FROM T WHERE ID < 10");
+    }
+    const TFirebirdServices services(login);
+    const std::pair<const char *, std::function<void()>> ways[] = {
+        {"the program's own connection", [this] { TDatabase::Main().Connect(login), TDatabase::Main().Disconnect(); }},
+        {"a property", [this] { TDatabase::SetForcedWrites(login, false); }},
+        {"a backup", [&] { services.Backup(folder.filePath("x.fbk")); }},
+        {"a check", [&] { services.Repair(TFirebirdServices::Check); }},
+        {"a repair", [&] { services.Repair(TFirebirdServices::RepairAll); }},
+        {"a check beside others",
+         [&] {
+             if (server)
+                 EXPECT_EQ(KindOf([&] { services.CheckInUse(); }), EDatabaseError::InUse);
+         }},
+        {"a copy", [&] { services.CopyTo(Beside()); }},
+    };
+    for (const auto &[name, way] : ways) {
+        way();
+        TDatabase database;
+        database.Connect(login);
+        EXPECT_EQ(database.NextValue("DANOS", 0), 0) << name;
+    }
+}
+
 namespace {
 
 // Takes the place of a server, agrees to nothing but the oldest way to log in, and writes down what it is told.

@@ -42,6 +42,14 @@ protected:
     std::optional<TAnaliseFornDlg> window;
 };
 
+TEST_F(SupplierAccount, TheBalanceBesideARowIsThatOfItsDay)
+{
+    TPurchase dueLater = Purchase(Invoice, {{stamp, 1, 300}});
+    SetDueDate(dueLater, {2026, 3, 30});
+    Pay({Buy(dueLater)}, {120}, {2026, 3, 5});
+    EXPECT_EQ(Statement(), "0 +300 -120");
+}
+
 TEST_F(SupplierAccount, BalancesAndStatementAgree)
 {
     SetDay({2026, 2, 20});

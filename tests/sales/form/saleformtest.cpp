@@ -652,6 +652,23 @@ TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
     EXPECT_EQ(doc.lines.rows.at(1).discounts[0], 5);
 }
 
+TEST_F(SaleForm, WhatWasTypedOutlivesAQuantityOfNought)
+{
+    New(ClientType::Invoice, bakery);
+    Type("MARTELO\n2\n");
+    for (const auto &[column, typed] :
+         {std::pair(Price1, "9,3\n"), {Unit, "cx\n"}, {Discount1, "12,5\n"}, {Quantity, "0\n"}}) {
+        GoTo(0, column);
+        Type(typed);
+    }
+    Press(Qt::Key_Down);
+    EXPECT_EQ(ShownTotal(), 0);
+    GoTo(0, Quantity);
+    Type("2\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 20.02);
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).unit, "cx");
+}
+
 TEST_F(SaleForm, AnOrdersQuantityOfNoughtByASlipKeepsTheCost)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 7.25}});
