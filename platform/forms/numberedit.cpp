@@ -94,7 +94,9 @@ void TNumberEdit::ShowUnderstood()
 void TNumberEdit::focusInEvent(QFocusEvent *event)
 {
     const bool typedZero = m_optional && m_value == 0;
-    if (!isReadOnly() && text() == m_shown && !typedZero && event->reason() != Qt::PopupFocusReason)
+    // Whoever comes back from another program goes on where he was, also where it reads as before.
+    const bool goesOn = event->reason() == Qt::ActiveWindowFocusReason && isModified();
+    if (!isReadOnly() && text() == m_shown && !typedZero && !goesOn && event->reason() != Qt::PopupFocusReason)
         ShowForTyping();
     TValueEdit::focusInEvent(event);
 }

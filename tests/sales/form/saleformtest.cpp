@@ -793,14 +793,16 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
     EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
-TEST_F(SaleForm, AHalfTypedReferenceOutlivesAVisitToAnotherProgram)
+TEST_F(SaleForm, WhatIsHalfTypedOutlivesAVisitToAnotherProgram)
 {
     New();
-    Type("PA");
-    QApplication::setActiveWindow(nullptr);
-    QApplication::setActiveWindow(form.get());
-    Type("O\n");
-    EXPECT_EQ(Lines(), "1 PAO");
+    // The 1 stood there before, too.
+    for (const QString keys : {"PA", "O\n1", "2\n"}) {
+        Type(keys);
+        QApplication::setActiveWindow(nullptr);
+        QApplication::setActiveWindow(form.get());
+    }
+    EXPECT_EQ(Lines(), "12 PAO");
 }
 
 TEST_F(SaleForm, TheEmptyNameLeadsToACardWhereOneIsNeeded)
