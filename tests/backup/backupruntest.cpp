@@ -26,6 +26,7 @@
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/support/picture.h"
+#include "tests/support/powercut.h"
 
 #include <QRandomGenerator>
 #include <QTest>
@@ -291,6 +292,31 @@ TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
     // The log and the data may have been put back together.
     Write(others, "mais recente");
     EXPECT_NE(Backup(Order()), others);
+}
+
+TEST_P(LocalBackupTest, AnotherBusinessKeepsTheBackupThatItMakesMeanwhile)
+{
+    const QString usual = Order().FileName(false);
+    for (const bool replacesItsOwn : {false, true}) {
+        SCOPED_TRACE(replacesItsOwn);
+        QFile::remove(usual);
+        if (replacesItsOwn)
+            ASSERT_EQ(Backup(Order()), usual);
+        QString own;
+        {
+            const TAtEachSync slowDisk([&](const QString &path) {
+                if (path.startsWith(BackupWorkFolder(stick.path())))
+                    Write(usual, "de outra loja");
+            });
+            own = Backup(Order());
+        }
+        EXPECT_NE(own, usual);
+        EXPECT_EQ(Content(usual), "de outra loja");
+        EXPECT_GT(QFileInfo(own).size(), 1000);
+        TBackupLog log;
+        EXPECT_EQ(log.LastBackup().file, own);
+        EXPECT_TRUE(log.HasMade(own));
+    }
 }
 
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
