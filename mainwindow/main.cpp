@@ -188,6 +188,9 @@ int main(int argc, char **argv)
     // A scheduled job has no screen.
     if (unattended)
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Only there do codes that are scanned while windows change stay whole, and every desktop has it.
+    else if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     ScaleToScreen(argc, argv);
     TApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");

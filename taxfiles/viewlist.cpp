@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/start/session.h"
+#include "screens/list/totalsline.h"
 
 TGrlEdicao *NewViewList(TEditCfg cfg, const QList<TViewColumn> &columns, QWidget *owner, const QList<int> &totals)
 {
@@ -22,8 +23,10 @@ TGrlEdicao *NewViewList(TEditCfg cfg, const QList<TViewColumn> &columns, QWidget
                                     .keyField = "COD",
                                     .displayField = "DESCR"});
     }
-    if (!totals.isEmpty())
+    if (!totals.isEmpty()) {
         list->SetEditTotals(totals, totals);
+        AddTotalsLine(*list);
+    }
     return list;
 }
 

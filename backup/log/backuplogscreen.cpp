@@ -24,9 +24,9 @@ static QString DocsAfter(TBackupLog &log, int record, int other)
     // Not by the other's index, which would be searched for each.
     log.Database().Rows("SELECT D.HSTD_ID FROM (SELECT * FROM LOG_HST_DET WHERE " + later
                             + ") D JOIN LOG_HST_DET O ON O.HSTD_DOC_TYPE = D.HSTD_DOC_TYPE"
-                              " AND O.HSTD_DOC_NUM = D.HSTD_DOC_NUM AND O.HSTD_DOC_DATE = D.HSTD_DOC_DATE"
-                              " AND O.HSTD_CMP_NAME = D.HSTD_CMP_NAME AND O.HSTD_CLI_NAME = D.HSTD_CLI_NAME"
-                              " AND O.HSTD_DOC_TOTAL = D.HSTD_DOC_TOTAL WHERE O.HSTD_HST_ID + 0 = :OTHER",
+                            + " AND O.HSTD_DOC_NUM = D.HSTD_DOC_NUM AND O.HSTD_DOC_DATE = D.HSTD_DOC_DATE"
+                            + " AND O.HSTD_CMP_NAME = D.HSTD_CMP_NAME AND O.HSTD_CLI_NAME = D.HSTD_CLI_NAME"
+                            + " AND O.HSTD_DOC_TOTAL = D.HSTD_DOC_TOTAL WHERE O.HSTD_HST_ID + 0 = :OTHER",
                         {{"OTHER", other}},
                         [&inBoth](const auto &, const QVariantList &row) { return inBoth << row[0].toString(), true; });
     constexpr qsizetype LongestList = 1000;

@@ -80,7 +80,8 @@ void AnonymiseDatabase(TDatabase &copy)
 bool IsAnonymised(TDatabase &data)
 {
     return data
-        .Row("SELECT 1 FROM ZOR WHERE APLICACAO LIKE '% - Suporte' AND NOT EXISTS(SELECT 1 FROM USERS"
-             " WHERE LOGIN <> 'zor' AND LOGIN <> '#' || CODIGO_UTILIZADOR)")
+        .Row(
+            "SELECT 1 FROM ZOR WHERE APLICACAO LIKE '% - Suporte' AND NOT EXISTS(SELECT 1 FROM USERS"
+            " WHERE LOGIN <> 'zor' AND LOGIN <> '#' || CODIGO_UTILIZADOR)")
         .has_value();
 }

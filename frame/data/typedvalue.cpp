@@ -136,7 +136,10 @@ bool TTypedValue::ReadDay(const QString &typed)
         m_text = colons == 1 ? date->toString("dd-MM-yyyy HH:mm") : MomentText(*date);
         SetRange(*date, end);
     } else if (month) {
-        m_text = month->toString("MM-yyyy");
+        // At the end of an interval that begins on a day, "06-2025" would read as that month's first.
+        m_text = m_match == AtLeast  ? MomentText(MomentOf(*month))
+                 : m_match == AtMost ? MomentText(MomentOf(month->addMonths(1).addDays(-1)))
+                                     : month->toString("MM-yyyy");
         SetRange(MomentOf(*month), MomentOf(month->addMonths(1)));
     }
     if (m_match != Like && m_match != Begins)

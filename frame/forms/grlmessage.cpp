@@ -13,9 +13,7 @@ static const int widestText = 460;
 
 static QWidget *OwnerOr(QWidget *owner)
 {
-    if (owner)
-        return owner->window();
-    return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+    return owner ? owner->window() : FrontWindow();
 }
 
 int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const GrlMessageOptions &options)

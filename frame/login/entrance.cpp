@@ -67,9 +67,7 @@ bool ExecLogin(bool approves, const QString &operation)
     // The main window keeps it by its menu item "Controlo de entrada rápido".
     if (GetAppProp("CFG_FLAG_ACCESS", AppPropOwner::Everybody).prop1 == "1")
         return ExecPassWQLogin(approves, false, operation);
-    const QWidget *below = QApplication::activeModalWidget();
-    if (!below)
-        below = QApplication::activeWindow();
+    const QWidget *below = FrontWindow();
     TPasswordDlg dialog(approves);
     dialog.ShowOperation(operation);
     if (dialog.Exec())

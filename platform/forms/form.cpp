@@ -74,6 +74,11 @@ static bool IsField(const QWidget *control)
            || qobject_cast<const QPlainTextEdit *>(control) || qobject_cast<const QAbstractItemView *>(control);
 }
 
+QWidget *FrontWindow()
+{
+    return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+}
+
 TForm::TForm(QWidget *parent) : QDialog(parent)
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
@@ -106,8 +111,7 @@ int TForm::ShowModal()
     const TApart apart;
     const TWaitCursor::TPause standing;
     const QPointer<TForm> form(this);
-    QWidget *modal = QApplication::activeModalWidget();
-    m_activeBefore = modal ? modal : QApplication::activeWindow();
+    m_activeBefore = FrontWindow();
     const int result = exec();
     // The end of the program leaves it standing. Hidden only by its destructor, it would tell the half that is gone
     // that an edit has lost the focus.

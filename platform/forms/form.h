@@ -25,6 +25,9 @@ enum ModalResult : int {
     mrNo = 7,
 };
 
+// A modal window, or else the active one.
+QWidget *FrontWindow();
+
 // A window with named controls. Its class makes each control in one line, lays them out in one picture and is shown
 // modally or beside others.
 class TForm : public QDialog

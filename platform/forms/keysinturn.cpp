@@ -1,5 +1,6 @@
 #include "platform/forms/keysinturn.h"
 
+#include "platform/forms/form.h"
 #include "platform/forms/scannerkeys.h"
 #include "platform/forms/timerpause.h"
 
@@ -79,11 +80,6 @@ static xcb_connection_t *Connection()
     return x11 ? x11->connection() : nullptr;
 }
 
-static const QWidget *Front()
-{
-    return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
-}
-
 static bool IsPress(const TKey &key)
 {
     return (key.response_type & 0x7f) == XCB_KEY_PRESS;
@@ -112,10 +108,16 @@ static bool IsKeypad(xcb_keysym_t symbol)
     return symbol >= XK_KP_Home && symbol <= XK_KP_9;
 }
 
-static bool Writes(const TKey &key)
+// Also when it is let go.
+static bool IsOfText(const TKey &key)
 {
     const xcb_keysym_t symbol = SymbolOf(key);
-    return IsPress(key) && !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol));
+    return !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol));
+}
+
+static bool Writes(const TKey &key)
+{
+    return IsPress(key) && IsOfText(key);
 }
 
 static QChar CharacterOf(const TKey &key)
@@ -152,8 +154,8 @@ bool TKeyQueue::IsHeldOver(const TKey &key)
     if (!IsPress(key))
         m_released = key;
     else if (!IsSame(key, m_released))
-        m_pressedIn = Front();
-    return IsPress(key) && m_pressedIn != Front();
+        m_pressedIn = FrontWindow();
+    return IsPress(key) && m_pressedIn != FrontWindow();
 }
 
 bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr *)
@@ -180,10 +182,11 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
         }
     } else if (IsHeldOver(*key)) {
         return true;
-    } else if (active && OnlyShowsWork(active) && (IsCommand(*key) || SymbolOf(*key) == XK_Escape)) {
+    } else if (active && OnlyShowsWork(active) && !IsOfText(*key)
+               && std::ranges::none_of(m_waiting, Writes, &TWaiting::key)) {
         return false;
     } else if (m_next.isActive() || m_isLooking || !CanTakeKeys()) {
-        m_waiting.push_back({*key, Front()});
+        m_waiting.push_back({*key, FrontWindow()});
         if (!m_next.isActive())
             m_next.start(0, this);
         return true;
@@ -232,7 +235,7 @@ void TKeyQueue::timerEvent(QTimerEvent *)
 
 bool TKeyQueue::MayEnter(const TWaiting &waiting)
 {
-    if (waiting.window == Front() || !IsPress(waiting.key))
+    if (waiting.window == FrontWindow() || !IsPress(waiting.key))
         return true;
     if (Writes(waiting.key))
         return m_wrote = true;

@@ -248,6 +248,10 @@ std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double
     const auto columnAt = [&columns](double x) {
         return int(std::upper_bound(columns.begin(), columns.end(), x + Near / 2) - columns.begin()) - 1;
     };
+    // A column that begins this near the end of a place lies beside it, as ColumnEdges has it.
+    const auto lastBefore = [&columns](double right) {
+        return int(std::lower_bound(columns.begin(), columns.end(), right - Near) - columns.begin()) - 1;
+    };
     std::vector<TPageTable::TCell> cells;
     for (const TReportLine &line : row.lines) {
         TPageTable::TCell cell{.text = line.text};
@@ -256,14 +260,14 @@ std::vector<TPageTable::TCell> CellsOf(const TRow &row, const std::vector<double
         cell.bold = line.bold;
         cell.right = line.alignment & Qt::AlignRight;
         cell.column = std::max(0, columnAt(line.box.left()));
-        cell.span = std::max(1, columnAt(line.box.right() - Near) - cell.column + 1);
+        cell.span = std::max(1, lastBefore(line.box.right()) - cell.column + 1);
         if (!cells.empty() && cells.back().column >= cell.column) {
             cell.column = cells.back().column + 1;
             cell.span = 1;
         }
         Understand(cell, line.content);
-        // A total with more room than its column ends where that ends.
-        if (cell.right && cell.value.typeId() == QMetaType::Double)
+        // A total with more room than its column ends where that ends, and so does the heading of amounts.
+        if (cell.right && (row.lines.size() > 1 || cell.value.typeId() == QMetaType::Double))
             cell.column += std::exchange(cell.span, 1) - 1;
         if (!cells.empty())
             cells.back().span = std::min(cells.back().span, cell.column - cells.back().column);

@@ -5,6 +5,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
+#include "frame/values/rounding.h"
 #include "frame/values/text.h"
 #include "platform/text/mask.h"
 #include "purchases/supplierdoc.h"
@@ -15,7 +16,6 @@
 #include "screens/list/listrows.h"
 
 #include <QLabel>
-#include <ranges>
 
 static TListingColumn Sum(const QString &caption, const QString &field, const QString &column)
 {
@@ -40,13 +40,22 @@ static auto ChartButton(const QString &measure)
     };
 }
 
+// Under the title, which the print and the chart repeat: whoever reads those has seen no message.
+static void NoteUnderTitle(TGrlEdicao &list, const QString &note)
+{
+    const QString heading = list.lb2Cab->text();
+    list.lb2Cab->setText(heading.isEmpty() ? note : heading + ". " + note);
+    list.lb2Cab->show();
+}
+
 // It is in no period of the listing, and will be in none.
 static void TellVATNeverDeclared(TGrlEdicao &list)
 {
-    constexpr int MostNamed = 8;
+    constexpr int MostNamed = 8, MostUnderTitle = 3;
     const QStringList receipts = ReceiptsLackingVAT();
     if (receipts.isEmpty())
         return;
+    NoteUnderTitle(list, "Falta o IVA de caixa pago por: " + FirstOf(MostUnderTitle, receipts, "; "));
     ShowGrlMessage(
         "Falta IVA neste mapa. Estes recibos pagaram documentos de IVA de caixa depois de a empresa ter "
         "deixado o regime, e não declararam o IVA deles:\r\r"
@@ -54,19 +63,31 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
         GrlKind::Warning, gbOk, {.owner = &list});
 }
 
-// Which rate it is of, only the paper tells.
-static void TellVATBesideLines(TGrlEdicao &list, const TPeriod &period)
+static QString MissingAmounts(double vat, double base)
+{
+    const QString text = FormatMask(Company().mask1, vat) + " de IVA";
+    return base == 0 ? text : text + " e " + FormatMask(Company().mask1, base) + " de incidência";
+}
+
+// Which rate it is of, only the supplier's paper tells.
+static void TellTotalsBesideLines(TGrlEdicao &list, const TPeriod &period)
 {
     constexpr int MostNamed = 8;
-    const std::vector<TRow> rows = ReadRows(PurchaseVATBesideLines(period), {{"EMPRESA", CurrentCompanyId()}});
+    const std::vector<TRow> rows = ReadRows(PurchaseTotalsBesideLines(period), {{"EMPRESA", CurrentCompanyId()}});
     if (rows.empty())
         return;
     QStringList docs;
-    for (const TRow &row : rows | std::views::take(MostNamed)) {
-        docs << SupplierDocTitle(LoadSupplierDocHeader(row.Int("DOC")).value()) + ": "
-                    + FormatMask(Company().mask1, row.Number("IVA"));
+    double vat = 0, base = 0;
+    for (const TRow &row : rows) {
+        vat += row.Number("IVA");
+        base += row.Number("INCID");
+        if (docs.size() < MostNamed)
+            docs << SupplierDocTitle(LoadSupplierDocHeader(row.Int("DOC")).value()) + ": "
+                        + MissingAmounts(row.Number("IVA"), row.Number("INCID"));
     }
-    ShowGrlMessage("Este mapa soma o IVA das linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
+    NoteUnderTitle(list, "Fora deste mapa: " + MissingAmounts(vat, VarRound(base, 6))
+                             + ", de compras cujos totais indicados não são os das linhas");
+    ShowGrlMessage("Este mapa soma as linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
                        + WithRest(docs, qsizetype(rows.size()), "\r"),
                    GrlKind::Warning, gbOk, {.owner = &list});
 }
@@ -105,7 +126,7 @@ static TListing PurchasesVat(const TReportRequest &request)
             .landscape = false,
             .equip = [period = request.period](TGrlEdicao &list) {
                 ChartButton("IVA por taxa")(list);
-                TellVATBesideLines(list, period);
+                TellTotalsBesideLines(list, period);
             }};
 }
 

@@ -179,12 +179,13 @@ QString BuildPurchaseVatView(const TPeriod &period)
            + ") GROUP BY 1, 2 HAVING MIN(ANTES) = 0";
 }
 
-QString PurchaseVATBesideLines(const TPeriod &period)
+QString PurchaseTotalsBesideLines(const TPeriod &period)
 {
     // Of all lines at once, as the document's own total is rounded.
-    return "SELECT DOC, ROUND(SUM(IVA), 6) AS IVA FROM (SELECT D.CODIGO_DOCUMENTO AS DOC, "
-           + SignedPurchase("D.VALOR_IVA1") + " AS IVA FROM DOC_CAB_FORN D WHERE "
+    return "SELECT DOC, ROUND(SUM(IVA), 6) AS IVA, ROUND(SUM(INCID), 6) AS INCID FROM (SELECT D.CODIGO_DOCUMENTO AS DOC, "
+           + SignedPurchase("D.VALOR_IVA1") + " AS IVA, "
+           + SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_IVA1 + D.VALOR_RET1") + " AS INCID FROM DOC_CAB_FORN D WHERE "
            + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -(" + PurchaseVAT()
-           + ") FROM (" + PurchaseLines(period)
+           + "), -(" + PurchaseBase() + ") FROM (" + PurchaseLines(period)
            + ") GROUP BY DOC_ID, TXIVA) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
 }

@@ -14,5 +14,6 @@ QString VistaIVAVendas(const TPeriod &period);
 // A row for each purchase and rate: DOC_ID, TXIVA, TOTINCID, TOTIVA. A gathered line counts with the document that
 // charges it.
 QString BuildPurchaseVatView(const TPeriod &period);
-// The purchases whose VAT is not that of their lines, since their totals were typed: DOC, and what is missing as IVA.
-QString PurchaseVATBesideLines(const TPeriod &period);
+// The purchases whose VAT is not that of their lines, since their totals were typed: DOC, and what the lines lack as
+// IVA and INCID.
+QString PurchaseTotalsBesideLines(const TPeriod &period);

@@ -77,8 +77,7 @@ public:
 
 }  // namespace
 
-// An article that was left with a quantity of 0 has lost its price and all that goes with it, and would leave for
-// nothing.
+// An article that was stored without a quantity has no price nor what goes with it, and would leave for nothing.
 static void SellAgain(const TSale &sale, TDocLine &line)
 {
     TSale trial = sale;

@@ -213,9 +213,9 @@ QStringList TGrlConsulta::FilledFields() const
     return names;
 }
 
-QString TGrlConsulta::Understood(int index, const QString &text) const
+QString TGrlConsulta::Understood(int index, const QString &text, TTypedValue::Match match) const
 {
-    const auto value = Read(m_fields[index], text, m_wildcard);
+    const auto value = Read(m_fields[index], text, m_wildcard, match);
     return value && !text.contains('*') ? value->Text() : text;
 }
 
@@ -223,14 +223,15 @@ QString TGrlConsulta::Description() const
 {
     QStringList parts;
     for (int i = 0; i < m_fields.size(); ++i) {
-        const QString from = Understood(i, m_from[i]);
-        const QString to = m_interval ? Understood(i, m_to[i]) : QString();
+        const bool between = m_interval && m_from[i] != m_to[i];
+        const QString from = Understood(i, m_from[i], between ? TTypedValue::AtLeast : TTypedValue::Equal);
+        const QString to = between ? Understood(i, m_to[i], TTypedValue::AtMost) : QString();
         if (from.isEmpty() && to.isEmpty())
             continue;
-        const QString value = !m_interval || from == to || from.contains('*') ? from
-                              : to.isEmpty()                                  ? "desde " + from
-                              : from.isEmpty()                                ? "até " + to
-                                                                              : from + " a " + to;
+        const QString value = !between || from == to || from.contains('*') ? from
+                              : to.isEmpty()                               ? "desde " + from
+                              : from.isEmpty()                             ? "até " + to
+                                                                           : from + " a " + to;
         parts << m_fields[i].column.caption + ": " + value;
     }
     return parts.join("  ·  ");

@@ -43,7 +43,7 @@ public:
     QString From(int field) const { return m_from[field]; }
     QString To(int field) const { return m_to[field]; }
     // What one of these means, as the column shows it.
-    QString Understood(int field, const QString &text) const;
+    QString Understood(int field, const QString &text, TTypedValue::Match match = TTypedValue::Equal) const;
     bool Wildcard() const { return m_wildcard; }
     bool Interval() const { return m_interval; }
     // Names of the fields with a condition.

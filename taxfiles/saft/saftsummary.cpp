@@ -94,7 +94,7 @@ private:
     {
         const QString withLines = " LEFT JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO";
         const QString invoices = InPeriod(SalesTypes());
-        const QString guides = InPeriod(SQLList(ClientType::Guides)) + " AND " + AtHomeCondition();
+        const QString guides = InPeriod(SQLList(ClientType::Guides));
         const auto totals =
             ReadRow("SELECT SUM(MAXVALUE(V, 0)), SUM(MAXVALUE(-V, 0)) FROM (SELECT ROUND(" + CreditSign() + " * "
                         + LineValue() + ", 6) AS V FROM DOC_CAB_CLI D" + withLines + invoices
@@ -110,7 +110,8 @@ private:
                 "",
                 "Transporte:",
                 "• Nº documentos: " + Counted(guides, "anulados"),
-                "• Nº linh. doc.: " + CountedLines(withLines + guides)};
+                "• Nº linh. doc.: " + CountedLines(withLines + guides),
+                "• Doc. em Portugal: " + Counted(guides + " AND " + AtHomeCondition(), "anulados")};
     }
 
     TPeriod m_period;

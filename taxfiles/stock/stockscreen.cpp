@@ -11,7 +11,6 @@
 #include "platform/system/shell.h"
 #include "platform/text/mask.h"
 #include "sales/lists/listparts.h"
-#include "screens/list/totalsline.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/viewlist.h"
@@ -100,7 +99,6 @@ void ShowStockInventory(QWidget *owner)
                                     .title = "Inventário de existências",
                                     .subTitle = "Em: " + DateText(day)},
                                    StockColumns(), owner, {9, 12});
-    AddTotalsLine(*list);
     if (MenuItemEnabled("InventariodeExistenciasAT"))
         list->SetAuxButton({.caption = "E&xportar",
                             .onClick = [=] { ExportStock(day, list); },

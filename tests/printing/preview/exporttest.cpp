@@ -177,6 +177,44 @@ TEST_F(ExportTest, AmountsAreNumbersAndTheirColumnsAddUpToTheTotals)
     EXPECT_FALSE(table.rows[1][1].value.isValid()) << "a reference is a text";
 }
 
+TEST_F(ExportTest, HeadingsStandOverTheirAmountsWhereverTheTextsAboveBegin)
+{
+    TMemoryDataSet debts(
+        {{.name = "Dívida", .type = TFieldType::Float, .displayFormat = "#,##0.00 €"}, {.name = "Estado", .size = 20}});
+    debts.Open();
+    debts.AppendRow({28, "Em aberto"});
+    debts.AppendRow({505.8, "Em aberto"});
+    for (const int issuer : {145, 182, 183}) {
+        SCOPED_TRACE(issuer);
+        TReport report;
+        report.dataSet = &debts;
+        auto *title = report.AddBand(TReportBand::Title);
+        auto *header = report.AddBand(TReportBand::ColumnHeader);
+        auto *detail = report.AddBand(TReportBand::Detail);
+        title->height = 80;
+        for (int i = 0; i < 8; ++i) {
+            auto *fact = title->Add<TReportText>();
+            fact->text = "Facto";
+            fact->left = i % 2 * issuer;
+            fact->top = i / 2 * 20;
+            fact->width = 40;
+        }
+        for (int i = 0; i < 2; ++i) {
+            auto *caption = header->Add<TReportText>();
+            auto *value = detail->Add<TReportField>();
+            caption->text = value->field = debts.Field(i).name;
+            caption->left = value->left = i == 0 ? 100 : 194;
+            caption->width = value->width = 90;
+            caption->alignment = value->alignment = i == 0 ? Qt::AlignRight : Qt::AlignLeft;
+        }
+        debts.First();
+        const TPageTable table = *MakePageTable(*report.Generate());
+        ASSERT_EQ(table.rows.size(), 7u);
+        for (size_t i = 0; i < 2; ++i)
+            EXPECT_EQ(table.rows[4].at(i).column, table.rows[5].at(i).column) << i;
+    }
+}
+
 TEST_F(ExportTest, AFullDiskLeavesNoSpreadsheet)
 {
     rlimit before;

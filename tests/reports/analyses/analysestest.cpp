@@ -323,8 +323,13 @@ TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
     TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
     withoutLines.doc.totals = {{46}, {246}};
     Buy(withoutLines);
-    answers.Expect("falta aqui:\r\rFatura nº 2026/000002: 0,05 €\rNota de Débito nº 2026/000002: 46,00 €");
-    EXPECT_EQ(TReadReport("IvadeCompras1", March).Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.91");
+    answers.Expect(
+        "falta aqui:\r\rFatura nº 2026/000002: 0,05 € de IVA\r"
+        "Nota de Débito nº 2026/000002: 46,00 € de IVA e 200,00 € de incidência");
+    const TReadReport report("IvadeCompras1", March);
+    EXPECT_EQ(report.Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.91");
+    EXPECT_THAT(Printed(report.window->btImprim, "vat-beside-lines"),
+                testing::HasSubstr("Fora deste mapa: 46,05 de IVA e 200,00 de incidência"));
 }
 
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)

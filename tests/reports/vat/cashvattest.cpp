@@ -166,7 +166,8 @@ TEST_F(CashVat, ThatReceiptsOfFormerVersionsDidNotDeclareIsMissedUntilTheyAreIss
     Settle({{invoice}});
     for (const char *listing : {"IvadeVendas1", "VendasTipoArtigo1"}) {
         answers.Expect("não declararam o IVA deles:\r\rRecibo 2603/000001, de 02-03-2026\r\rPara");
-        TReadReport(listing, MonthPeriod(2026, 4));
+        const TReadReport report(listing, MonthPeriod(2026, 4));
+        EXPECT_EQ(report.window->lb2Cab->text(), "Falta o IVA de caixa pago por: Recibo 2603/000001, de 02-03-2026");
     }
     Cancel(silent);
     Settle({{invoice}});

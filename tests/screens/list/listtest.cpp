@@ -831,6 +831,8 @@ TEST(Conditions, SayWhatWasUnderstood)
         {"no end without intervals", {}, {"12-3-2024"}, false, ""},
         {"in the column's own form", {"", "25.000"}, {}, true, "Valor: desde 25\u00a0000,00 €"},
         {"from and to", {"", "10,5"}, {"", "20"}, true, "Valor: 10,50 € a 20,00 €"},
+        {"a month", {"3.2024"}, {"3.2024"}, true, "Quando: 03-2024"},
+        {"a day to a month", {"1-3-2024"}, {"3.2024"}, true, "Quando: 01-03-2024 a 31-03-2024"},
         {"the code that a layout has kept", {"", "", "S"}, {"", "", "S"}, true, "Ativo: Sim"},
         {"what is no date is dropped", {"ontem", "7"}, {}, false, "Valor: 7,00 €"},
     };

@@ -2,7 +2,10 @@
 #include "taxfiles/saft/saftanalyses.h"
 #include "taxfiles/saft/saftsummary.h"
 #include "tests/sales/business.h"
+#include "tests/support/eventually.h"
 #include "tests/taxfiles/shownlist.h"
+
+#include <QLabel>
 
 using namespace ClientType;
 using SaftAnalysesTest = BusinessTest;
@@ -29,17 +32,24 @@ TEST_F(SaftAnalysesTest, AllAgreeOnWhatWasSold)
     for (const char *line : {"documentos: 4 (1 anulados)", "crédito: 120,00", "débito.: 9,00", "artigos...: 5"})
         EXPECT_TRUE(summary.contains(line)) << line << '\n' << qPrintable(summary);
 
-    const std::tuple<TSaftAnalysis, const char *, TColumnTexts> lists[] = {
-        {TSaftAnalysis::Clients, "de clientes", {{"NCRED", {"0", "0", "100", "20"}}, {"NDEB", {"0", "0", "0", "9"}}}},
-        {TSaftAnalysis::Articles, "de artigos", {{"NCRED", {"0", "0", "10", "20", "90"}}}},
+    const std::tuple<TSaftAnalysis, const char *, const char *, TColumnTexts> lists[] = {
+        {TSaftAnalysis::Clients,
+         "de clientes",
+         "120,00",
+         {{"NCRED", {"0", "0", "100", "20"}}, {"NDEB", {"0", "0", "0", "9"}}}},
+        {TSaftAnalysis::Articles, "de artigos", "120,00", {{"NCRED", {"0", "0", "10", "20", "90"}}}},
         {TSaftAnalysis::Documents,
          "de documentos",
+         "120,00",
          {{"VTOTI_CRE", {"0", "100", "20"}}, {"VTOT_DEB", {"0", "0", "11.07"}}}},
-        {TSaftAnalysis::ClientsABC, "/ cliente", {{"VALOR", {"0", "0", "20", "91"}}}},
-        {TSaftAnalysis::ArticlesABC, "/ artigo", {{"VALOR", {"0", "0", "10", "20", "81"}}}},
+        {TSaftAnalysis::ClientsABC, "/ cliente", "111,00", {{"VALOR", {"0", "0", "20", "91"}}}},
+        {TSaftAnalysis::ArticlesABC, "/ artigo", "111,00", {{"VALOR", {"0", "0", "10", "20", "81"}}}},
     };
-    for (const auto &[analysis, title, columns] : lists) {
-        answers.Expect(title, Sees(columns));
+    for (const auto &[analysis, title, total, columns] : lists) {
+        answers.Expect(title, [&](QWidget *window) {
+            Sees(columns)(window);
+            ASSERT_EVENTUALLY(window->findChild<QLabel *>("lbTotais")->text().contains(total));
+        });
         ShowSaftAnalysis(analysis, March, nullptr);
     }
 }

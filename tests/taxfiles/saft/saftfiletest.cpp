@@ -7,6 +7,7 @@
 #include "receivables/cancel.h"
 #include "taxfiles/saft/saftfile.h"
 #include "taxfiles/saft/saftmasters.h"
+#include "taxfiles/saft/saftsummary.h"
 #include "taxfiles/transport/pendingguides.h"
 #include "tests/receivables/receivables.h"
 #include "tests/reports/readreport.h"
@@ -200,6 +201,17 @@ TEST_F(SaftTest, TotalsEqualThoseOfTheQRCodes)
             const QString totals = "*N:" + One(written, "TaxPayable") + "*O:" + One(written, "GrossTotal") + '*';
             EXPECT_TRUE(code.contains(totals)) << qPrintable(code) << " lacks " << qPrintable(totals);
         });
+}
+
+TEST_F(SaftTest, TheSummaryCountsTheGuidesOfTheFile)
+{
+    TradeForAMonth();
+    const QString xml = Written(TSaftMode::Full);
+    EXPECT_EQ(All(xml, "StockMovement").size(), 4);
+    EXPECT_EQ(One(xml, "NumberOfMovementLines"), "4");
+    const QString summary = SaftSummary(MonthPeriod(2026, 3)).section("Transporte:", 1).simplified();
+    EXPECT_EQ(summary.toStdString(),
+              "• Nº documentos: 4 (0 anulados) • Nº linh. doc.: 4 (0 anuladas) • Doc. em Portugal: 3 (0 anulados)");
 }
 
 TEST_F(SaftTest, InvoicesAddUpToTheVATListing)
