@@ -27,6 +27,7 @@
 #include "tests/backup/damagedpages.h"
 #include "tests/support/picture.h"
 #include "tests/support/powercut.h"
+#include "tests/support/silentshare.h"
 
 #include <QRandomGenerator>
 #include <QTest>
@@ -815,6 +816,22 @@ TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
     answers.Expect(".zbk");
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::Made) << "packed, for who may not choose";
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::NotMade);
+}
+
+TEST_P(LocalBackupTest, AnotherFolderCanBeChosenWhereTheUsualOneIsSilent)
+{
+    ASSERT_TRUE(SaveBackupSettings({.folder = stick.path(), .automatic = true}));
+    ExecSQL("UPDATE ZOR SET LASTBACKUP = '2026-03-02'");
+    SetDay({2026, 3, 20});
+    const TSilentShare silent(stick.path());
+    answers.Expect("Criar cópia de segurança", [](QWidget *window) {
+        auto *backup = static_cast<TGrlBackRestIB *>(window);
+        EXPECT_TRUE(QTest::qWaitFor([backup] { return backup->btDirectorio->isVisible(); }, 60000));
+        backup->close();
+    });
+    answers.Expect("A pasta não responde:");
+    EXPECT_EQ(ExecuteBackup(TBackupOccasion::Start, false), TBackupOutcome::Overdue);
+    EXPECT_EQ(TSilentShare::TakeStandstills(), 0);
 }
 
 TEST_P(BackupTest, AnOpenQuestionHoldsNobodyUp)
