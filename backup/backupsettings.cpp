@@ -3,6 +3,7 @@
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/start/connection.h"
+#include "platform/files/places.h"
 #include "platform/system/settings.h"
 
 #include <QDir>
@@ -51,7 +52,7 @@ void RememberBackupFolder(const QString &folder)
 
 QString DefaultBackupFolder()
 {
-    if (const QString last = WorkstationSetting(LastFolderSetting); QFileInfo(last).isDir())
+    if (const QString last = WorkstationSetting(LastFolderSetting); !IsSilent(last) && QFileInfo(last).isDir())
         return last;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     return QFileInfo(documents).isDir() ? documents : QDir::homePath();

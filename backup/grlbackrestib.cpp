@@ -14,6 +14,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/values/period.h"
 #include "platform/database/damage.h"
+#include "platform/files/places.h"
 #include "platform/forms/waitcursor.h"
 
 #include <QApplication>
@@ -266,6 +267,13 @@ TRunEnd TGrlBackRestIB::Run(const TRunContext &run)
 TRunEnd TGrlBackRestIB::Backup(const TRunContext &run)
 {
     const TBackupOrder order{.settings = Settings(), .anonymised = chkAnonimizar->isChecked()};
+    // The window would stand still with it, and no other folder could be chosen.
+    if (IsSilent(m_path)) {
+        run.ask.Tell("A pasta não responde:\r\r" + m_path + "\r\r(confirmar a pasta de destino, ou escolher outra)",
+                     TAsk::Tone::Error);
+        btDirectorio->setVisible(true);
+        return TRunEnd::NotDone;
+    }
     if (IsOnDatabaseDisk(m_path))
         run.ask.Tell(SameDiskWarning);
     if (order.anonymised

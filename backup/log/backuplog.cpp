@@ -781,10 +781,13 @@ void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString
                       .toInt();
 }
 
-void TBackupLog::ConfirmBackup(qint64 size)
+void TBackupLog::ConfirmBackup(const QString &file)
 {
-    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_SIZE = :SIZE WHERE BKP_ID = :ID",
-                  TParams{{"NOW", ServerNow()}, {"SIZE", double(size)}, {"ID", m_announced}});
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_SIZE = :SIZE, BKP_DESCR = :FILE WHERE BKP_ID = :ID",
+                  TParams{{"NOW", ServerNow()},
+                          {"SIZE", double(QFileInfo(file).size())},
+                          {"FILE", file.right(255)},
+                          {"ID", m_announced}});
 }
 
 bool TBackupLog::HasMade(const QString &file)

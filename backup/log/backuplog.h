@@ -94,10 +94,10 @@ public:
     // The keys of a record's client documents with these numbers. They may be those of several companies.
     QList<int> DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to);
 
-    // Before the file takes its name, and after. In between, this backup and the one before count as the last, and also
-    // while nobody knows its fingerprint.
+    // Before the file takes its name, and after, when that may be another one. In between, this backup and the one
+    // before count as the last, and also while nobody knows its fingerprint.
     void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
-    void ConfirmBackup(qint64 size);
+    void ConfirmBackup(const QString &file);
     // The file that lies there now was made by this business, as its log knows it. Others may back up into the same
     // folder, and data that were put back together with their log know nothing of a later one.
     bool HasMade(const QString &file);

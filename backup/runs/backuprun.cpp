@@ -298,19 +298,22 @@ private:
     }
 
     // One that was compared with nothing, or not verified as it should have been, takes no other's place. Nor does any
-    // take that of another business's, which may use the same folder.
-    void ChooseName(bool ownInPlace)
+    // take that of another business's, which may use the same folder, and at the same moment: a slow disk can take
+    // minutes until the draft is on it, so only then is there a look at what has the name.
+    void TakeName(const std::function<bool()> &ownInPlace)
     {
-        if ((ownInPlace && m_compared && m_notVerified.isEmpty()) || !QFile::exists(m_file))
-            return;
-        const QFileInfo file(m_file);
-        m_file =
-            file.dir().filePath(file.completeBaseName() + QTime::currentTime().toString("_HHmmss.") + file.suffix());
-    }
-
-    void TakeName()
-    {
-        if (!MoveOver(m_draft, m_file))
+        const QFileInfo usual(m_file);
+        QTime time = QTime::currentTime();
+        bool taken = ReachDisk(m_draft);
+        if (taken) {
+            const bool replaces = m_compared && m_notVerified.isEmpty() && usual.exists() && ownInPlace();
+            taken = replaces ? MoveOver(m_draft, m_file) : MoveToFreeName(m_draft, m_file);
+        }
+        for (; !taken && errno == EEXIST; time = time.addSecs(1)) {
+            m_file = usual.dir().filePath(usual.completeBaseName() + time.toString("_HHmmss.") + usual.suffix());
+            taken = MoveToFreeName(m_draft, m_file);
+        }
+        if (!taken)
             throw EOutputError(SaveFailure(m_file, errno));
         m_named = true;
     }
@@ -323,10 +326,8 @@ private:
         try {
             if (!m_order.anonymised)
                 m_logFailure = WriteBackupHistory([this](TBackupLog &log) { PublishAndRecord(log); });
-            if (!m_named) {
-                ChooseName(m_order.anonymised);
-                TakeName();
-            }
+            if (!m_named)
+                TakeName([this] { return m_order.anonymised; });
         } catch (const EOutputError &error) {
             throw EDatabaseError(EDatabaseError::NoPermission, error.Text());
         }
@@ -355,12 +356,10 @@ private:
     void PublishAndRecord(TBackupLog &log)
     {
         const TLogUser user = CurrentLogUser();
-        if (!m_named)
-            ChooseName(log.HasMade(m_file));
         log.AnnounceBackup(m_file, m_fingerprint, user);
         if (!m_named)
-            TakeName();
-        log.ConfirmBackup(QFileInfo(m_file).size());
+            TakeName([&] { return log.HasMade(m_file); });
+        log.ConfirmBackup(m_file);
         // A record would name documents that the file may lack, and then be a reason to refuse it.
         if (!m_fingerprint)
             return;

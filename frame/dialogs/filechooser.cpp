@@ -3,6 +3,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/values/text.h"
+#include "platform/files/places.h"
 
 #include <QDir>
 #include <QFileDialog>
@@ -12,9 +13,9 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QSplitter>
 #include <QStandardPaths>
-#include <QStorageInfo>
 #include <QStyledItemDelegate>
 #include <QToolButton>
 #include <QTreeView>
@@ -23,7 +24,7 @@ static QString &LastFolder()
 {
     static QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     // A memory stick may have gone meanwhile.
-    if (!QFileInfo(folder).isDir())
+    if (IsSilent(folder) || !QFileInfo(folder).isDir())
         folder = QDir::homePath();
     return folder;
 }
@@ -63,6 +64,8 @@ class TFileDialog : public QFileDialog
 {
 public:
     using QFileDialog::QFileDialog;
+    // The next dialog begins with a look at the folder of this one, whose share may be gone by then.
+    ~TFileDialog() override { setDirectory(QDir::homePath()); }
 
     void accept() override
     {
@@ -83,15 +86,11 @@ static QList<QUrl> Places()
     for (const auto place : {QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation,
                              QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation})
         folders << QStandardPaths::writableLocation(place);
-    for (const QStorageInfo &volume : QStorageInfo::mountedVolumes()) {
-        const QString path = volume.rootPath();
-        if (path.startsWith("/media/") || path.startsWith("/run/media/") || path.startsWith("/mnt/"))
-            folders << path;
-    }
+    folders += PluggedInFolders();
     folders.removeDuplicates();
     QList<QUrl> places{QUrl("file:")};
     for (const QString &folder : std::as_const(folders)) {
-        if (QFileInfo(folder).isDir())
+        if (!IsSilent(folder) && QFileInfo(folder).isDir())
             places << QUrl::fromLocalFile(folder);
     }
     return places;
@@ -125,9 +124,19 @@ static void Dress(QFileDialog &dialog)
         splitter->setSizes({150, 590});
 }
 
+// So does the first one of a program, at all the folders that the last program's dialog has noted.
+static void ForgetNotedFolders()
+{
+    QSettings dialogs(QSettings::UserScope, "QtProject");
+    dialogs.beginGroup("FileDialog");
+    for (const char *folders : {"lastVisited", "shortcuts", "history"})
+        dialogs.remove(folders);
+}
+
 static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFileDialog::AcceptMode accept,
                       const QString &usualTitle)
 {
+    ForgetNotedFolders();
     TFileDialog dialog(choice.owner, choice.title.isEmpty() ? usualTitle : choice.title);
     Dress(dialog);
     dialog.setFileMode(mode);
@@ -143,13 +152,15 @@ static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFi
     }
 
     const QFileInfo start(choice.path);
+    const bool isSilent = IsSilent(choice.path);
     if (choice.path.isEmpty()) {
         dialog.setDirectory(LastFolder());
-    } else if (start.isDir()) {
+    } else if (!isSilent && start.isDir()) {
         dialog.setDirectory(start.absoluteFilePath());
     } else {
-        dialog.setDirectory(start.path() == "." ? LastFolder() : start.absolutePath());
-        dialog.selectFile(CleanFileName(start.fileName()));
+        dialog.setDirectory(isSilent || start.path() == "." ? LastFolder() : start.absolutePath());
+        if (!isSilent || accept == QFileDialog::AcceptSave)
+            dialog.selectFile(CleanFileName(start.fileName()));
     }
 
     static const QRegularExpression wildcards("[*?]");

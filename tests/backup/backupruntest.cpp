@@ -26,6 +26,8 @@
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/support/picture.h"
+#include "tests/support/powercut.h"
+#include "tests/support/silentshare.h"
 
 #include <QRandomGenerator>
 #include <QTest>
@@ -291,6 +293,31 @@ TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
     // The log and the data may have been put back together.
     Write(others, "mais recente");
     EXPECT_NE(Backup(Order()), others);
+}
+
+TEST_P(LocalBackupTest, AnotherBusinessKeepsTheBackupThatItMakesMeanwhile)
+{
+    const QString usual = Order().FileName(false);
+    for (const bool replacesItsOwn : {false, true}) {
+        SCOPED_TRACE(replacesItsOwn);
+        QFile::remove(usual);
+        if (replacesItsOwn)
+            ASSERT_EQ(Backup(Order()), usual);
+        QString own;
+        {
+            const TAtEachSync slowDisk([&](const QString &path) {
+                if (path.startsWith(BackupWorkFolder(stick.path())))
+                    Write(usual, "de outra loja");
+            });
+            own = Backup(Order());
+        }
+        EXPECT_NE(own, usual);
+        EXPECT_EQ(Content(usual), "de outra loja");
+        EXPECT_GT(QFileInfo(own).size(), 1000);
+        TBackupLog log;
+        EXPECT_EQ(log.LastBackup().file, own);
+        EXPECT_TRUE(log.HasMade(own));
+    }
 }
 
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
@@ -789,6 +816,22 @@ TEST_P(LocalBackupTest, TheStartAsksForAnOverdueBackupOrMakesIt)
     answers.Expect(".zbk");
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::Made) << "packed, for who may not choose";
     EXPECT_EQ(ExecuteBackup(Start, false), TBackupOutcome::NotMade);
+}
+
+TEST_P(LocalBackupTest, AnotherFolderCanBeChosenWhereTheUsualOneIsSilent)
+{
+    ASSERT_TRUE(SaveBackupSettings({.folder = stick.path(), .automatic = true}));
+    ExecSQL("UPDATE ZOR SET LASTBACKUP = '2026-03-02'");
+    SetDay({2026, 3, 20});
+    const TSilentShare silent(stick.path());
+    answers.Expect("Criar cópia de segurança", [](QWidget *window) {
+        auto *backup = static_cast<TGrlBackRestIB *>(window);
+        EXPECT_TRUE(QTest::qWaitFor([backup] { return backup->btDirectorio->isVisible(); }, 60000));
+        backup->close();
+    });
+    answers.Expect("A pasta não responde:");
+    EXPECT_EQ(ExecuteBackup(TBackupOccasion::Start, false), TBackupOutcome::Overdue);
+    EXPECT_EQ(TSilentShare::TakeStandstills(), 0);
 }
 
 TEST_P(BackupTest, AnOpenQuestionHoldsNobodyUp)

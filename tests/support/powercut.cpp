@@ -27,6 +27,7 @@ std::map<ino_t, qint64> &Waited()
 
 std::mutex guard;
 std::function<void()> beforeWrite;
+std::function<void(const QString &)> beforeSync;
 
 int Note(int file)
 {
@@ -34,6 +35,8 @@ int Note(int file)
     timespec now = {};
     if (fstat(file, &info) == 0 && clock_gettime(CLOCK_REALTIME, &now) == 0) {
         const std::scoped_lock lock(guard);
+        if (beforeSync)
+            beforeSync(QFile::symLinkTarget("/proc/self/fd/" + QString::number(file)));
         Waited()[info.st_ino] = Nanoseconds(now);
     }
     return file;
@@ -76,6 +79,18 @@ TAtEachWrite::~TAtEachWrite()
 {
     const std::scoped_lock lock(guard);
     beforeWrite = {};
+}
+
+TAtEachSync::TAtEachSync(const std::function<void(const QString &)> &call)
+{
+    const std::scoped_lock lock(guard);
+    beforeSync = call;
+}
+
+TAtEachSync::~TAtEachSync()
+{
+    const std::scoped_lock lock(guard);
+    beforeSync = {};
 }
 
 void CutPower(const QString &folder)

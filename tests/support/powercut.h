@@ -17,3 +17,14 @@ public:
     TAtEachWrite(const TAtEachWrite &) = delete;
     TAtEachWrite &operator=(const TAtEachWrite &) = delete;
 };
+
+// While it lives, calls back before a file or folder of this process is waited for, with its path. A slow disk leaves
+// others much time there.
+class TAtEachSync
+{
+public:
+    explicit TAtEachSync(const std::function<void(const QString &path)> &call);
+    ~TAtEachSync();
+    TAtEachSync(const TAtEachSync &) = delete;
+    TAtEachSync &operator=(const TAtEachSync &) = delete;
+};

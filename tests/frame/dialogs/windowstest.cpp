@@ -5,10 +5,12 @@
 #include "tests/support/answers.h"
 #include "tests/support/cupsserver.h"
 #include "tests/support/picture.h"
+#include "tests/support/silentshare.h"
 
 #include <gtest/gtest.h>
 
 #include <QFileDialog>
+#include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -168,6 +170,24 @@ TEST(FileChooser, TakesAPathTypedThroughTheShownFolder)
             window->close();
     });
     EXPECT_EQ(ChooseFileToOpen({.path = folder.path()}), existing.fileName());
+}
+
+TEST(FileChooser, OpensWhileAShareIsSilent)
+{
+    const QTemporaryDir share, local;
+    Answers answers;
+    // The next dialog would begin there.
+    answers.Expect("Abrir", [](QWidget *window) { static_cast<QDialog *>(window)->accept(); });
+    ChooseFolder({.title = "Abrir", .path = share.path()});
+    // As another program may have left it.
+    QSettings("QtProject").setValue("FileDialog/shortcuts", QStringList{QUrl::fromLocalFile(share.path()).toString()});
+    const TSilentShare silent(share.path());
+    for (const QString &path : {QString(), share.path(), share.filePath("copia.fbk"), local.path()}) {
+        SCOPED_TRACE(path.toStdString());
+        answers.Expect("Abrir", [](QWidget *window) { window->close(); });
+        ChooseFileToOpen({.path = path});
+        EXPECT_EQ(TSilentShare::TakeStandstills(), 0);
+    }
 }
 
 TEST(AcquireImage, FromAScannerThatKnowsNoColour)
