@@ -2,6 +2,7 @@
 
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/start/startup.h"
 #include "frame/values/text.h"
 #include "platform/files/places.h"
 
@@ -124,13 +125,12 @@ static void Dress(QFileDialog &dialog)
         splitter->setSizes({150, 590});
 }
 
-// So does the first one of a program, at all the folders that the last program's dialog has noted.
+// And at all the folders that earlier dialogs have noted for their user, also those of other programs. Ours note them
+// apart from these, and not for long.
 static void ForgetNotedFolders()
 {
-    QSettings dialogs(QSettings::UserScope, "QtProject");
-    dialogs.beginGroup("FileDialog");
-    for (const char *folders : {"lastVisited", "shortcuts", "history"})
-        dialogs.remove(folders);
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, GetSessionTempDir());
+    QSettings(QSettings::UserScope, "QtProject").remove("FileDialog");
 }
 
 static QString Choose(const TFileChoice &choice, QFileDialog::FileMode mode, QFileDialog::AcceptMode accept,

@@ -179,7 +179,6 @@ TEST(FileChooser, OpensWhileAShareIsSilent)
     // The next dialog would begin there.
     answers.Expect("Abrir", [](QWidget *window) { static_cast<QDialog *>(window)->accept(); });
     ChooseFolder({.title = "Abrir", .path = share.path()});
-    // As another program may have left it.
     QSettings("QtProject").setValue("FileDialog/shortcuts", QStringList{QUrl::fromLocalFile(share.path()).toString()});
     const TSilentShare silent(share.path());
     for (const QString &path : {QString(), share.path(), share.filePath("copia.fbk"), local.path()}) {
