@@ -654,6 +654,8 @@ void TTransaction::Commit()
     if (m_epoch != d.epoch)
         ThrowWorkLost();
     if (m_savepoint.isEmpty()) {
+        if (atCommit)
+            atCommit();
         // Rows read inside the scope stay readable after it.
         d.DetachQueries(d.writer, true);
         CommitWork(d.writer);

@@ -104,6 +104,8 @@ public:
     TTransaction &operator=(const TTransaction &) = delete;
 
     void Commit();
+    // Tests let it fail there, as where a server is lost.
+    static inline std::function<void()> atCommit;
 
 private:
     TDatabase &m_database;

@@ -248,24 +248,26 @@ TEST_F(PendingBills, ASwapWhoseCommitWasNotConfirmedIsLookedUp)
     TSale sale = Draft(Invoice, bakery, {{hammer}});
     Swap(sale, 0);
     const TBillSlot slot = ReadBillSlots(Invoice)[0];
-    ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
-    ExecSQL("CREATE SEQUENCE FAILED_COMMITS");
-    ExecSQL(
-        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN"
-        " IF (EXISTS (SELECT 1 FROM DOC_CAB_CLI_TMP WHERE DCC_EDIT_DATE IS NOT NULL)) THEN"
-        " IF (GEN_ID(FAILED_COMMITS, 1) <= 2) THEN EXCEPTION NO_COMMIT; END");
+    int failed = 0;
+    TTransaction::atCommit = [&failed] {
+        if (failed < 2 && RowExists("SELECT 1 FROM DOC_CAB_CLI_TMP WHERE DCC_EDIT_DATE IS NOT NULL")) {
+            ++failed;
+            throw EDatabaseError(EDatabaseError::Other, "No commit");
+        }
+    };
     EXPECT_THROW((void)SwapPendingBill(sale, slot, ask), EDatabaseError);
     EXPECT_FALSE(IsWorthParking(sale));
     EXPECT_EQ(ReadBillSlots(Invoice)[0].bill, slot.bill);
 
     // This time the server has done it by the time the till looks.
-    SetServerClock([now = ServerNow()] {
-        if (ReadValue("SELECT GEN_ID(FAILED_COMMITS, 0) FROM RDB$DATABASE").toInt() == 2)
+    SetServerClock([&failed, now = ServerNow()] {
+        if (failed == 2)
             ExecSQL("UPDATE DOC_CAB_CLI_TMP SET CODIGO_DOCUMENTO = GEN_ID(GEN_DOC_CAB_CLI_TMP, 0)");
         return now;
     });
     Swap(sale, 0);
     EXPECT_EQ(sale.doc.client, bakery);
+    TTransaction::atCommit = {};
 }
 
 TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)

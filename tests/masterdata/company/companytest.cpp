@@ -178,15 +178,12 @@ TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
     EXPECT_EQ(Value("TAXA_CAMBIO").toDouble(), 4) << "what a failure has undone is written the next time";
     EXPECT_EQ(ReadValue("SELECT MAX(PRECO_MOEDA2) FROM PRECARIOS").toDouble(), 8);
 
-    ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
-    ExecSQL(
-        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN"
-        " IF (EXISTS (SELECT 1 FROM EMPRESA WHERE TAXA_CAMBIO = 5)) THEN EXCEPTION NO_COMMIT; END");
+    TTransaction::atCommit = [] { throw EDatabaseError(EDatabaseError::Other, "No commit"); };
     changed.show();
     changed.FCAMBIO->SetValue(5);
     answers.Expect("Erro ao guardar a empresa.");
     Save(changed);
-    ExecSQL("DROP TRIGGER NO_COMMIT");
+    TTransaction::atCommit = {};
     Save(changed);
     EXPECT_EQ(Value("TAXA_CAMBIO").toDouble(), 5) << "also when only the commit failed";
 }

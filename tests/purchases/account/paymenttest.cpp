@@ -137,12 +137,9 @@ TEST_F(Payments, OneThatALostServerCommittedIsRecognised)
 {
     const int invoice = Owe(100);
     TPayment payment = Payment({invoice}, {40});
-    ExecSQL("CREATE EXCEPTION NO_COMMIT 'No commit'");
-    ExecSQL(
-        "CREATE TRIGGER NO_COMMIT ON TRANSACTION COMMIT AS BEGIN"
-        " IF (EXISTS (SELECT 1 FROM DOC_CAB_FORN WHERE DESCR_PAGAM = 'perdido')) THEN EXCEPTION NO_COMMIT; END");
-    payment.description = "perdido";
+    TTransaction::atCommit = [] { throw EDatabaseError(EDatabaseError::Other, "No commit"); };
     EXPECT_THROW((void)PostPayment(payment), EDatabaseError);
+    TTransaction::atCommit = {};
     ASSERT_TRUE(payment.unconfirmed);
     EXPECT_FALSE(WasStoredAfterAll(payment));
 
