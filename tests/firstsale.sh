@@ -40,6 +40,7 @@ HOME=$home openbox --startup "touch $home/managed" >>"$home/log" 2>&1 &
 await test -e "$home/managed"
 # Without printers, whatever this machine has.
 HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$program" >>"$home/log" 2>&1 &
+running=$!
 
 in_window 1 "Configuração da empresa"
 write "Ferragens do Mondego"; keys Tab; write 500000000; keys Tab c alt+g
@@ -100,7 +101,10 @@ write MARTELO; keys Return
 sleep 1
 keys alt+g
 in_window 3 ATENÇÃO
+# However quickly this computer issues, the code is there by then.
+kill -STOP "$running"
 xdotool key --delay 10 alt+s M A R T E L O Return
+kill -CONT "$running"
 in_window 3 Mercalo
 keys Return
 await eval '[[ $(windows | wc -l) -lt 3 ]]'
