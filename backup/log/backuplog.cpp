@@ -115,13 +115,6 @@ static constexpr const char *TakeDoc = R"(
         REGISTERED TIMESTAMP = :P8) AS
     BEGIN)";
 
-static bool HasDatabaseTriggers(TDatabase &business)
-{
-    return business
-        .Row("SELECT FIRST 1 1 FROM RDB$TRIGGERS WHERE RDB$RELATION_NAME IS NULL AND COALESCE(RDB$SYSTEM_FLAG, 0) = 0")
-        .has_value();
-}
-
 TLogUser CurrentLogUser()
 {
     const auto user =

@@ -13,7 +13,6 @@
 #include "frame/users/users.h"
 #include "platform/forms/scanguard.h"
 
-#include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
 

@@ -173,10 +173,8 @@ static bool HasIndexesWithRoutines(TDatabase &database)
         .has_value();
 }
 
-static bool HasDatabaseTriggers(const TDatabaseLogin &login)
+bool HasDatabaseTriggers(TDatabase &database)
 {
-    TDatabase database;
-    database.Connect(login);
     return database
         .Row(
             "SELECT FIRST 1 1 FROM RDB$TRIGGERS WHERE RDB$RELATION_NAME IS NULL AND COALESCE(RDB$SYSTEM_FLAG, 0) = 0"
@@ -571,7 +569,11 @@ QStringList TFirebirdServices::Repair(RepairStep step, const TServiceReport &rep
 
 QStringList TFirebirdServices::CheckInUse(const TServiceReport &report) const
 {
-    if (HasDatabaseTriggers(m_login))
+    TDatabase database;
+    database.Connect(m_login);
+    const bool runsCode = HasDatabaseTriggers(database);
+    database.Disconnect();
+    if (runsCode)
         throw EDatabaseError(EDatabaseError::InUse,
                              "A base de dados tem código que não é do programa, e só pode ser verificada quando ninguém"
                              " a usa.");

@@ -10,6 +10,10 @@ constexpr const char *ExclusiveSession = "EXCLUSIVE";
 // Told while a service works, with an estimate of how far it is. False ends the work.
 using TServiceReport = std::function<bool(int percent)>;
 
+// Whether a database has code that runs when somebody opens it: another tool's, or a stranger's. The program's own
+// connections run none of it; the engine's do.
+bool HasDatabaseTriggers(TDatabase &database);
+
 // What the engine does to a database as a whole: the one in the program for a local file, the server's for "host:path".
 // Windows stay alive meanwhile. Failures raise EDatabaseError; its kind is Cancelled when the report ended the work.
 class TFirebirdServices

@@ -82,7 +82,7 @@ static xcb_connection_t *Connection()
 
 static bool IsPress(const TKey &key)
 {
-    return (key.response_type & 0x7f) == XCB_KEY_PRESS;
+    return (key.response_type & ~Sent) == XCB_KEY_PRESS;
 }
 
 static bool IsSame(const TKey &a, const TKey &b)
@@ -163,7 +163,7 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
     // The last window of its users leaves the keys that still wait to the next one.
     if (type != "xcb_generic_event_t" || (users == 0 && !m_next.isActive()))
         return false;
-    const int kind = static_cast<xcb_generic_event_t *>(message)->response_type & 0x7f;
+    const int kind = static_cast<xcb_generic_event_t *>(message)->response_type & ~Sent;
     const bool isMouse = kind == XCB_GE_GENERIC || kind == XCB_BUTTON_PRESS || kind == XCB_BUTTON_RELEASE;
     if (!isMouse && kind != XCB_KEY_PRESS && kind != XCB_KEY_RELEASE)
         return false;
