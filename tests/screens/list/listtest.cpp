@@ -876,6 +876,10 @@ TEST(Conditions, AnEntryOfAListMeansItself)
     EXPECT_EQ(choose("Não"), "Ativo: Não") << "the end goes with it";
     EXPECT_EQ(choose("nao"), "Ativo: Não");
     EXPECT_EQ(choose("N*"), "Ativo: N*");
+    EXPECT_EQ(conditions.GetWhereCons().params.size(), 1) << "no end is left of the entry before";
+    choose("Não");
+    EXPECT_EQ(choose(""), "");
+    EXPECT_TRUE(conditions.GetWhereCons().IsEmpty());
 }
 
 TEST(Conditions, FindingSomethingLeavesThePeriod)
