@@ -46,13 +46,13 @@ void JoinBroken(std::vector<TRow> &rows)
 {
     for (size_t i = 1; i < rows.size(); ++i) {
         std::erase_if(rows[i].lines, [&](const TReportLine &line) {
-            if (!line.continued)
+            if (line.joint == TBrokenLine::NewParagraph)
                 return false;
             for (size_t above = i; above-- > 0;) {
                 for (TReportLine &first : rows[above].lines) {
                     if (std::abs(first.box.left() - line.box.left()) < 0.5
                         && std::abs(first.box.width() - line.box.width()) < 0.5) {
-                        first.text += " " + line.text;
+                        first.text += (line.joint == TBrokenLine::NextWord ? " " : "") + line.text;
                         return true;
                     }
                 }

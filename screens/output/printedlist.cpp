@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int LeastFont = 6;
+
 // From a subtotal's rule to its text.
 constexpr double UnderRule = 3;
 
@@ -92,6 +94,7 @@ private:
 
     void PlaceColumns();
     int FitFont(std::vector<TColumn> &columns) const;
+    void Squeeze(std::vector<TColumn> &columns, double excess) const;
     void Widen(std::vector<TColumn> &columns) const;
     double WidthOf(const TEditField &field, const TReportFont &font) const;
     void AddColumn(const TColumn &column, double x);
@@ -155,20 +158,41 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
             line += column.width = WidthOf(m_list.EditField(column.fieldNo), font);
         if (line <= room)
             return size;
-        if (size == 6) {
-            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. Headings stay
-            // whole.
-            const auto spare = [&](const TColumn &column) {
-                const double heading = font.Width(m_list.EditField(column.fieldNo).caption) + 1;
-                return std::clamp(column.width - heading, 0.0, column.width / 2);
-            };
-            double allSpare = 0;
-            for (const TColumn &column : columns)
-                allSpare += spare(column);
-            for (TColumn &column : columns)
-                column.width -= spare(column) * (line - room) / std::max(line - room, allSpare);
+        if (size == LeastFont) {
+            Squeeze(columns, line - room);
             return size;
         }
+    }
+}
+
+// Few texts are as wide as a line of "X": narrower columns serve better than missing ones. First goes what no value
+// fills; then lines break between words and, if need be, within them. Headings stay whole.
+void TPrintedList::Squeeze(std::vector<TColumn> &columns, double excess) const
+{
+    constexpr int Looked = 5'000;
+    const TReportFont &letters = TReportFont::Of(QFont("Arial", LeastFont, QFont::Bold));
+    std::vector<double> headings;
+    for (const TColumn &column : columns)
+        headings.push_back(
+            TReportFont::Of(QFont("Arial Black", LeastFont)).Width(m_list.EditField(column.fieldNo).caption));
+    std::vector<double> values = headings, words = headings;
+    for (m_rows->First(); !m_rows->Eof() && m_rows->Row() < Looked; m_rows->Next()) {
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const QString text = m_rows->DisplayText(m_list.EditField(columns[i].fieldNo).name);
+            values[i] = std::max(values[i], letters.Width(text));
+            for (const QStringView word : QStringView(text).split(' '))
+                words[i] = std::max(words[i], letters.Width(word));
+        }
+    }
+    for (const std::vector<double> *needed : {&values, &words, &headings}) {
+        const auto spare = [&](size_t i) { return std::max(0.0, columns[i].width - (*needed)[i] - 1); };
+        double all = 0;
+        for (size_t i = 0; i < columns.size(); ++i)
+            all += spare(i);
+        const double taken = std::min(excess, all);
+        for (size_t i = 0; i < columns.size() && all > 0; ++i)
+            columns[i].width -= spare(i) * taken / all;
+        excess -= taken;
     }
 }
 
