@@ -306,12 +306,14 @@ TEST_F(ListTest, EverythingThatHasTheWordIsReached)
     auto *find = list.findChild<QLineEdit *>("eLocalizar");
     const auto current = [&list] { return list.QueryEdicao->Value("CODIGO").toString(); };
     QTest::keyClicks(find, "a");
-    QSet<QString> reached{current()};
+    QStringList reached{current()};
     for (int key = 0; key < 20; ++key) {
         QTest::keyClick(find, Qt::Key_F3);
-        reached << current();
+        if (current() != reached.last())
+            reached << current();
     }
     EXPECT_EQ(reached.size(), 5);
+    EXPECT_EQ(reached.removeDuplicates(), 0);
     QTest::keyClick(find, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(find, "lopes");
     EXPECT_EQ(current(), "V3");
