@@ -19,14 +19,19 @@ std::vector<TBrokenLine> TReportText::Rows(const QString &value, double wrapWidt
     const TReportFont &face = TReportFont::Of(Font());
     const bool plain = std::none_of(value.begin(), value.end(), [](QChar character) { return character < ' '; });
     if (plain && (wrapWidth <= 0 || face.Width(value) <= wrapWidth))
-        return {{value, TBrokenLine::NewParagraph}};
+        return {{value, TBrokenLine::NewText}};
     QString clean = value;
     if (clean.contains('\n'))
         clean.remove('\r');
     clean.replace('\r', '\n').replace('\t', "    ");
     std::vector<TBrokenLine> rows;
-    for (const QString &paragraph : clean.split('\n'))
-        std::ranges::move(face.Break(paragraph, wrapWidth), std::back_inserter(rows));
+    for (const QString &paragraph : clean.split('\n')) {
+        std::vector<TBrokenLine> lines = face.Break(paragraph, wrapWidth);
+        // A value stays one text. Each line of a block, as of totals, is its own.
+        if (!rows.empty() && Content() == TReportLine::Words)
+            lines.front().joint = TBrokenLine::NewLine;
+        std::ranges::move(lines, std::back_inserter(rows));
+    }
     return rows;
 }
 

@@ -113,7 +113,7 @@ static constexpr double Tolerance = 0.01;
 std::vector<TBrokenLine> TReportFont::Break(const QString &paragraph, double width) const
 {
     std::vector<TBrokenLine> lines;
-    TBrokenLine::Joint joint = TBrokenLine::NewParagraph;
+    TBrokenLine::Joint joint = TBrokenLine::NewText;
     QStringView rest = paragraph;
     while (true) {
         double used = 0;

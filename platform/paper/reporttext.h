@@ -14,7 +14,7 @@ class QPainter;
 // A line of a text that was broken.
 struct TBrokenLine
 {
-    enum Joint : quint8 { NewParagraph, NextWord, SameWord };
+    enum Joint : quint8 { NewText, NewLine, NextWord, SameWord };
 
     QString text;
     Joint joint;  // with the line above

@@ -166,26 +166,35 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
 }
 
 // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. First goes what no value
-// fills; then lines break between words and, if need be, within them. Headings stay whole.
+// fills; then values break between words and, if need be, within them. Headings break too, anywhere over an empty
+// column.
 void TPrintedList::Squeeze(std::vector<TColumn> &columns, double excess) const
 {
     constexpr int Looked = 5'000;
-    const TReportFont &letters = TReportFont::Of(QFont("Arial", LeastFont, QFont::Bold));
-    std::vector<double> headings;
-    for (const TColumn &column : columns)
-        headings.push_back(
-            TReportFont::Of(QFont("Arial Black", LeastFont)).Width(m_list.EditField(column.fieldNo).caption));
-    std::vector<double> values = headings, words = headings;
+    constexpr double EmptyColumn = 20;
+    const TReportFont &letters = TReportFont::Of(QFont("Arial Black", LeastFont));
+    std::vector<double> values(columns.size()), words(columns.size()), headings(columns.size());
+    const auto widestWord = [&letters](const QString &text) {
+        double widest = 0;
+        for (const QStringView word : QStringView(text).split(' '))
+            widest = std::max(widest, letters.Width(word));
+        return widest;
+    };
     for (m_rows->First(); !m_rows->Eof() && m_rows->Row() < Looked; m_rows->Next()) {
         for (size_t i = 0; i < columns.size(); ++i) {
             const QString text = m_rows->DisplayText(m_list.EditField(columns[i].fieldNo).name);
             values[i] = std::max(values[i], letters.Width(text));
-            for (const QStringView word : QStringView(text).split(' '))
-                words[i] = std::max(words[i], letters.Width(word));
+            words[i] = std::max(words[i], widestWord(text));
         }
     }
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const double heading = widestWord(m_list.EditField(columns[i].fieldNo).caption) + 1;
+        headings[i] = values[i] > 0 ? heading : std::min(heading, EmptyColumn);
+    }
     for (const std::vector<double> *needed : {&values, &words, &headings}) {
-        const auto spare = [&](size_t i) { return std::max(0.0, columns[i].width - (*needed)[i] - 1); };
+        const auto spare = [&](size_t i) {
+            return std::max(0.0, columns[i].width - std::max((*needed)[i], headings[i]));
+        };
         double all = 0;
         for (size_t i = 0; i < columns.size(); ++i)
             all += spare(i);
@@ -279,9 +288,9 @@ void TPrintedList::AddColumn(const TColumn &column, double x)
     caption->text = field.caption;
     auto *value = (isBreak ? GrlImpres->bQuebraH : GrlImpres->bDetalhe)->Add<TReportField>("qrEdLinCol" + number);
     value->field = field.name;
-    value->stretch = true;
     value->top = 1;
     for (TReportText *text : {caption, static_cast<TReportText *>(value)}) {
+        text->stretch = true;
         text->left = x;
         text->width = column.width;
         text->alignment = alignment;

@@ -181,7 +181,7 @@ TEST_F(ExportTest, ACellHoldsTheValueThatPaperBroke)
 {
     TMemoryDataSet values({{.name = "Valor", .size = 60}});
     values.Open();
-    const QStringList texts = {"513902648513902648", "Rua da Estação Velha", "guarda-sol azul"};
+    const QStringList texts = {"513902648513902648", "Rua da Estação Velha", "guarda-sol azul", "Sul\nBloco 2"};
     for (const QString &text : texts)
         values.AppendRow({text});
     values.First();

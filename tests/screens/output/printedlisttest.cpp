@@ -183,8 +183,8 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
     Sale("Faro", "Rui", "Ana", 1);
     TGrlEdicao list;
     Configure(list, "000");
-    for (int i = 0; i < 3; ++i)
-        list.EditFields[i].caption += " segundo o contrato";
+    for (int i = 0; i < 9; ++i)
+        list.SetEditFld({.fieldName = "LOCAL", .caption = "Localidade", .width = 25});
     preview.QuickRepEdicao->page.paper = QPageSize(QPageSize::A6);
     const QString text = Print(list, [&] {
         EXPECT_TRUE(preview.lbEstado->text().startsWith("Não couberam na folha: "))
@@ -197,7 +197,7 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
         preview.tbConfig->click();
         EXPECT_EQ(preview.lbEstado->text(), "");
     });
-    EXPECT_TRUE(text.contains("Cliente segundo o contrato Valor Horas")) << text.toStdString();
+    EXPECT_TRUE(text.contains("Local Vendedor Cliente Valor Horas Localidade")) << text.toStdString();
     EXPECT_TRUE(text.contains("Valor : 1,00")) << "counted once, however often the pages were made";
 }
 
