@@ -171,9 +171,10 @@ bool TTypedValue::ReadNumberOfDoc(const QString &typed)
         return !m_parts.isEmpty();
     const double number = whole ? double(*whole) : digits.toDouble();
     m_text = whole || number >= NumbersInSeries ? m_column.Display(number) : typed;
-    SetRange(number, number);
-    if (number < NumbersInSeries && (m_match == Equal || m_match == Contains))
+    if (number < NumbersInSeries && m_match != Begins)
         m_lastDigits = qint64(number);
+    else
+        SetRange(number, number);
     return true;
 }
 
@@ -254,10 +255,11 @@ TCondition TTypedValue::Where(const QString &expression, const QString &param) c
         any << expression + " >= " + bound(m_from);
     else if (m_to.isValid())
         any << expression + (m_column.IsDate() ? " < " : " <= ") + bound(m_to);
-    if (m_lastDigits)
-        any << "MOD(" + expression + ", " + QString::number(NumbersInSeries) + ") = " + bound(*m_lastDigits);
-
     static const char *const relations[] = {" = ", " >= ", " <= ", " STARTING WITH ", " CONTAINING ", " LIKE "};
+    if (m_lastDigits)
+        any << "MOD(" + expression + ", " + QString::number(NumbersInSeries) + ')'
+                   + relations[m_match == Contains ? Equal : m_match] + bound(*m_lastDigits);
+
     QStringList all;
     for (QString part : m_parts) {
         if (m_match == Like)
@@ -284,11 +286,18 @@ bool TTypedValue::InRange(const QVariant &value) const
     return !(m_from.isValid() && number < m_from.toDouble()) && !(m_to.isValid() && number > m_to.toDouble());
 }
 
+bool TTypedValue::HasLastDigits(qint64 digits) const
+{
+    return m_match == AtLeast  ? digits >= *m_lastDigits
+           : m_match == AtMost ? digits <= *m_lastDigits
+                               : digits == *m_lastDigits;
+}
+
 bool TTypedValue::Matches(const QVariant &value) const
 {
     if (value.isNull())
         return false;
-    if (InRange(value) || (m_lastDigits && value.toLongLong() % NumbersInSeries == *m_lastDigits))
+    if (InRange(value) || (m_lastDigits && HasLastDigits(value.toLongLong() % NumbersInSeries)))
         return true;
     const QString text = FoldedText(PlainText(m_column, value));
     const auto fits = [this](const QString &shown) {

@@ -41,6 +41,7 @@ private:
     bool ReadWhole(double number);
     void SetRange(const QVariant &from, const QVariant &to);
     bool InRange(const QVariant &value) const;
+    bool HasLastDigits(qint64 digits) const;
     bool HasRange() const { return m_from.isValid() || m_to.isValid(); }
 
     TField m_column;

@@ -5,31 +5,9 @@
 #include "platform/database/databaseerror.h"
 #include "platform/database/dataset.h"
 
-#include <QAbstractSpinBox>
-#include <QComboBox>
-#include <QEvent>
 #include <QScopedValueRollback>
 
 static constexpr char RecordGone[] = "O registo foi eliminado por outro utilizador.";
-
-namespace {
-
-// The wheel is for the card: on its way it must not change the VAT rate that passes under the pointer.
-class TWheelToParent : public QObject
-{
-public:
-    using QObject::QObject;
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::Wheel)
-            return false;
-        event->ignore();
-        return true;
-    }
-};
-
-}  // namespace
 
 TCardForm::TCardForm(const TCardRequest &request, const QString &noun, QWidget *owner)
     : TGrlForm(owner), m_request(request), m_noun(noun)
@@ -69,11 +47,6 @@ QScrollArea *TCardForm::Scrolling(const LayoutItem &picture)
     scroll->setWidget(new QWidget);
     BuildLayout(scroll->widget(), picture);
     scroll->widget()->layout()->setContentsMargins({});
-    auto *wheel = new TWheelToParent(scroll);
-    for (QWidget *control : scroll->widget()->findChildren<QWidget *>()) {
-        if (qobject_cast<QComboBox *>(control) || qobject_cast<QAbstractSpinBox *>(control))
-            control->installEventFilter(wheel);
-    }
     return scroll;
 }
 

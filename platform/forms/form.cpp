@@ -57,6 +57,50 @@ private:
     QPushButton *m_button;
 };
 
+// Who scrolls a page changes nothing that passes under the pointer: a list, a number or a time takes the wheel only
+// after a click into it, until the cursor leaves it. The list that a click opens takes the cursor too.
+class TWheelGuard : public QObject
+{
+public:
+    TWheelGuard() : QObject(qApp) { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        switch (event->type()) {
+        case QEvent::Polish:
+            // Qt would put the cursor there, and the next key would change it.
+            if (QWidget *control = Changeable(object); control && control->focusPolicy() == Qt::WheelFocus)
+                control->setFocusPolicy(Qt::StrongFocus);
+            return false;
+        case QEvent::MouseButtonPress: m_clicked = Changeable(object); return false;
+        case QEvent::FocusOut:
+            if (object == m_clicked)
+                m_clicked = nullptr;
+            return false;
+        case QEvent::Wheel:
+            if (const QWidget *control = Changeable(object);
+                !control || control == m_clicked || control->window()->windowType() == Qt::Popup)
+                return false;
+            event->ignore();
+            return true;
+        default: return false;
+        }
+    }
+
+private:
+    // The control, also for the line that shows its text.
+    static QWidget *Changeable(QObject *object)
+    {
+        for (QObject *at : {object, qobject_cast<QLineEdit *>(object) ? object->parent() : nullptr}) {
+            if (qobject_cast<QComboBox *>(at) || qobject_cast<QAbstractSpinBox *>(at))
+                return static_cast<QWidget *>(at);
+        }
+        return nullptr;
+    }
+
+    const QObject *m_clicked = nullptr;
+};
+
 }  // namespace
 
 // A control that Enter stops at: one that takes input and that Tab would reach.
@@ -82,6 +126,7 @@ QWidget *FrontWindow()
 TForm::TForm(QWidget *parent) : QDialog(parent)
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    [[maybe_unused]] static const auto *const wheelGuard = new TWheelGuard;
 }
 
 // Once a window is gone, the keyboard belongs to nobody, or to whatever is under the mouse, until the window manager

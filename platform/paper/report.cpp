@@ -14,21 +14,23 @@ const QFont &TReportText::Font() const
     return font ? *font : Band()->font;
 }
 
-std::vector<TReportText::TRow> TReportText::Rows(const QString &value, double wrapWidth) const
+std::vector<TBrokenLine> TReportText::Rows(const QString &value, double wrapWidth) const
 {
     const TReportFont &face = TReportFont::Of(Font());
     const bool plain = std::none_of(value.begin(), value.end(), [](QChar character) { return character < ' '; });
     if (plain && (wrapWidth <= 0 || face.Width(value) <= wrapWidth))
-        return {{value, false}};
+        return {{value, TBrokenLine::NewText}};
     QString clean = value;
     if (clean.contains('\n'))
         clean.remove('\r');
     clean.replace('\r', '\n').replace('\t', "    ");
-    std::vector<TRow> rows;
+    std::vector<TBrokenLine> rows;
     for (const QString &paragraph : clean.split('\n')) {
-        const QStringList lines = wrapWidth > 0 ? face.Wrap(paragraph, wrapWidth) : QStringList{paragraph};
-        for (const QString &line : lines)
-            rows.push_back({line, &line != &lines.first()});
+        std::vector<TBrokenLine> lines = face.Break(paragraph, wrapWidth);
+        // A value stays one text. Each line of a block, as of totals, is its own.
+        if (!rows.empty() && Content() == TReportLine::Words)
+            lines.front().joint = TBrokenLine::NewLine;
+        std::ranges::move(lines, std::back_inserter(rows));
     }
     return rows;
 }
@@ -38,13 +40,13 @@ double TReportText::WrappedHeight() const
     return double(Rows(text, Band()->Width() - left).size()) * TReportFont::Of(Font()).LineHeight();
 }
 
-void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const
+void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const TBrokenLine &row) const
 {
     const TReportFont &face = TReportFont::Of(Font());
     const TReportLine::Content content = Content();
     const double used = autoSize ? 0 : face.Width(row.text);
     if (used <= place.width() + 0.01) {
-        recorder.Line(place, row.text, face, color, alignment, content, row.continued);
+        recorder.Line(place, row.text, face, color, alignment, content, row.joint);
     } else if (content == TReportLine::Number || ReadShownNumber(row.text)
                || (alignment & Qt::AlignRight && used < 2 * place.width())) {
         // A number without its first or last digits would be read as another one. Sums with their currency, and the
@@ -53,7 +55,7 @@ void TReportText::DrawRow(TReportRecorder &recorder, const QRectF &place, const 
         smaller.setPointSizeF(std::max(1.0, std::floor(Font().pointSizeF() * place.width() / used * 4) / 4));
         recorder.Line(place, row.text, TReportFont::Of(smaller), color, alignment, content);
     } else {
-        recorder.Line(place, face.Cut(row.text, place.width()), face, color, alignment, content, row.continued);
+        recorder.Line(place, face.Cut(row.text, place.width()), face, color, alignment, content, row.joint);
     }
 }
 
@@ -64,12 +66,12 @@ double TReportText::Draw(TReportRecorder &recorder)
         onPrint(value);
     const TReportFont &face = TReportFont::Of(Font());
     const bool wraps = (wordWrap || stretch) && Content() != TReportLine::Number;
-    std::vector<TRow> rows = Rows(value, !wraps ? 0 : autoSize ? recorder.BandWidth() - left : width);
+    std::vector<TBrokenLine> rows = Rows(value, !wraps ? 0 : autoSize ? recorder.BandWidth() - left : width);
 
     QRectF place(left, top, width, height);
     if (autoSize) {
         double widest = 0;
-        for (const TRow &row : rows)
+        for (const TBrokenLine &row : rows)
             widest = std::max(widest, face.Width(row.text));
         if (alignment & Qt::AlignRight)
             place.setLeft(place.right() - widest);
@@ -89,7 +91,7 @@ double TReportText::Draw(TReportRecorder &recorder)
     if (background.isValid())
         recorder.Shape(TMark::Rectangle, place, {}, 0, background);
     double y = place.top();
-    for (const TRow &row : rows) {
+    for (const TBrokenLine &row : rows) {
         DrawRow(recorder, QRectF(place.left(), y, place.width(), face.LineHeight()), row);
         y += face.LineHeight();
     }

@@ -71,13 +71,8 @@ protected:
     virtual TReportLine::Content Content() const { return TReportLine::Unknown; }
 
 private:
-    struct TRow
-    {
-        QString text;
-        bool continued;
-    };
-    std::vector<TRow> Rows(const QString &value, double wrapWidth) const;
-    void DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const;
+    std::vector<TBrokenLine> Rows(const QString &value, double wrapWidth) const;
+    void DrawRow(TReportRecorder &recorder, const QRectF &place, const TBrokenLine &row) const;
 };
 
 // A value of the row that is being printed, as the user reads it.

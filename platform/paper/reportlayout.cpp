@@ -7,7 +7,7 @@ using TMark = TReportPages::TMark;
 // ---- Recorder
 
 void TReportRecorder::Line(const QRectF &place, const QString &text, const TReportFont &font, const QColor &color,
-                           Qt::Alignment alignment, TReportLine::Content content, bool continued)
+                           Qt::Alignment alignment, TReportLine::Content content, TBrokenLine::Joint joint)
 {
     TMark mark{float(place.x()), float(place.y()), float(place.width()), float(font.LineHeight())};
     if (!(alignment & Qt::AlignLeft)) {
@@ -17,8 +17,8 @@ void TReportRecorder::Line(const QRectF &place, const QString &text, const TRepo
     mark.start = quint32(m_marks.text.size());
     mark.length = quint32(text.size());
     mark.style = m_pages.Style({.font = &font, .color = color, .alignment = alignment});
-    mark.content = quint8(content) & 0x3f;
-    mark.continued = continued;
+    mark.content = quint8(content) & 0x1f;
+    mark.joint = joint;
     m_marks.text += text;
     m_marks.marks.push_back(mark);
 }

@@ -12,7 +12,7 @@ public:
     TReportPages::TPage &Marks() { return m_marks; }
 
     void Line(const QRectF &place, const QString &text, const TReportFont &font, const QColor &color,
-              Qt::Alignment alignment, TReportLine::Content content, bool continued = false);
+              Qt::Alignment alignment, TReportLine::Content content, TBrokenLine::Joint joint = {});
     void Stroke(double x1, double y1, double x2, double y2, const QColor &color, double width);
     void Shape(TReportPages::TMark::Kind kind, const QRectF &place, const QColor &color, double lineWidth,
                const QColor &fill);

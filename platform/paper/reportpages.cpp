@@ -114,7 +114,7 @@ std::vector<TReportLine> TReportPages::Lines(int page) const
         line.alignment = style.alignment;
         line.content = TReportLine::Content(mark.content);
         line.repeated = mark.repeated;
-        line.continued = mark.continued;
+        line.joint = TBrokenLine::Joint(mark.joint);
         line.bold = style.font->Painted().weight() >= QFont::Bold;
         lines.push_back(line);
     }

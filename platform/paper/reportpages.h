@@ -24,8 +24,8 @@ struct TReportLine
     Qt::Alignment alignment;
     Content content = Unknown;
     bool bold = false;
-    bool repeated = false;   // of a header that stood on the page before
-    bool continued = false;  // the paragraph began on the line above
+    bool repeated = false;  // of a header that stood on the page before
+    TBrokenLine::Joint joint = {};
 };
 
 // Pages as they look on paper, kept as texts, lines and pictures: what the preview shows, a printer and a PDF file get
@@ -43,9 +43,9 @@ public:
         quint32 length = 0;
         quint16 style = 0;
         Kind kind = Text;
-        quint8 content : 6 = TReportLine::Unknown;
+        quint8 content : 5 = TReportLine::Unknown;
         quint8 repeated : 1 = 0;
-        quint8 continued : 1 = 0;
+        quint8 joint : 2 = 0;
     };
     struct TPage
     {

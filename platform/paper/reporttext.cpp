@@ -110,9 +110,10 @@ double TReportFont::Width(QStringView text) const
 // Widths are sums of rounded floats: a text must fit a box that was made from its own width.
 static constexpr double Tolerance = 0.01;
 
-QStringList TReportFont::Wrap(const QString &paragraph, double width) const
+std::vector<TBrokenLine> TReportFont::Break(const QString &paragraph, double width) const
 {
-    QStringList lines;
+    std::vector<TBrokenLine> lines;
+    TBrokenLine::Joint joint = TBrokenLine::NewText;
     QStringView rest = paragraph;
     while (true) {
         double used = 0;
@@ -128,15 +129,26 @@ QStringList TReportFont::Wrap(const QString &paragraph, double width) const
             if (rest[fits] == ' ' || (rest[fits] == '-' && !beforeDigit))
                 afterWord = fits + 1;
         }
-        if (fits == rest.size())
-            return lines << rest.toString();
+        if (fits == rest.size() || width <= 0) {
+            lines.push_back({rest.toString(), joint});
+            return lines;
+        }
         const qsizetype cut = afterWord > 0 ? afterWord : std::max<qsizetype>(1, fits);
         QStringView line = rest.first(cut);
         while (line.endsWith(' '))
             line.chop(1);
-        lines << line.toString();
+        lines.push_back({line.toString(), joint});
+        joint = line.size() < cut ? TBrokenLine::NextWord : TBrokenLine::SameWord;
         rest = rest.sliced(cut);
     }
+}
+
+QStringList TReportFont::Wrap(const QString &paragraph, double width) const
+{
+    QStringList lines;
+    for (const TBrokenLine &line : Break(paragraph, width))
+        lines << line.text;
+    return lines;
 }
 
 QString TReportFont::Cut(const QString &line, double width) const

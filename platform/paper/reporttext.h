@@ -7,8 +7,18 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 class QPainter;
+
+// A line of a text that was broken.
+struct TBrokenLine
+{
+    enum Joint : quint8 { NewText, NewLine, NextWord, SameWord };
+
+    QString text;
+    Joint joint;  // with the line above
+};
 
 // A font as reports measure and paint it: without hinting and kerning, so that a text is equally wide on the screen, on
 // paper and in a PDF file. Lengths are in 1/96 inch.
@@ -27,7 +37,8 @@ public:
     double LineHeight() const { return m_lineHeight; }
     double Width(QStringView text) const;
 
-    // A paragraph broken between words into lines of that width; a longer word is parted.
+    // A paragraph broken between words into lines of that width, if there is one; a longer word is parted.
+    std::vector<TBrokenLine> Break(const QString &paragraph, double width) const;
     QStringList Wrap(const QString &paragraph, double width) const;
     // As much of a line as fits, with an ellipsis in place of the rest.
     QString Cut(const QString &line, double width) const;

@@ -44,15 +44,16 @@ std::vector<TRow> RowsOf(std::vector<TReportLine> lines)
 // Joins the further lines of a broken text to its first one.
 void JoinBroken(std::vector<TRow> &rows)
 {
+    static const char *const between[] = {"", "\n", " ", ""};
     for (size_t i = 1; i < rows.size(); ++i) {
         std::erase_if(rows[i].lines, [&](const TReportLine &line) {
-            if (!line.continued)
+            if (line.joint == TBrokenLine::NewText)
                 return false;
             for (size_t above = i; above-- > 0;) {
                 for (TReportLine &first : rows[above].lines) {
                     if (std::abs(first.box.left() - line.box.left()) < 0.5
                         && std::abs(first.box.width() - line.box.width()) < 0.5) {
-                        first.text += " " + line.text;
+                        first.text += between[line.joint] + line.text;
                         return true;
                     }
                 }
@@ -359,7 +360,7 @@ QString PageTableText(const TPageTable &table)
             qsizetype room = -2;
             for (int column = cell.column; column < cell.column + cell.span; ++column)
                 room += widths[size_t(column)] + 2;
-            const QString safe = cell.value.isValid() ? cell.text : NotAFormula(cell.text);
+            const QString safe = cell.value.isValid() ? cell.text : NotAFormula(cell.text).replace('\n', ' ');
             const QString shown =
                 cell.right && (row.size() > 1 || cell.value.isValid()) ? safe.rightJustified(room) : safe;
             if (!line.isEmpty() && line.size() >= start)

@@ -100,11 +100,8 @@ void TItemDrawer::BreakRows(double width)
     m_rows.clear();
     if (m_text.text.isEmpty())
         return;
-    for (const QString &paragraph : m_text.text.split('\n')) {
-        bool continued = false;
-        for (const QString &line : width > 0 ? m_font->Wrap(paragraph, width) : QStringList{paragraph})
-            m_rows.push_back({line, std::exchange(continued, true)});
-    }
+    for (const QString &paragraph : m_text.text.split('\n'))
+        std::ranges::move(m_font->Break(paragraph, width), std::back_inserter(m_rows));
 }
 
 double TItemDrawer::TextWidth() const
@@ -115,7 +112,7 @@ double TItemDrawer::TextWidth() const
         return double(m_text.text.size() + 2) * 13 * std::max(Mm(0.19), m_item.fontSize * ModulePerPoint);
     }
     double widest = 0;
-    for (const TRow &row : m_rows)
+    for (const TBrokenLine &row : m_rows)
         widest = std::max(widest, m_font->Width(row.text));
     return std::max(BesideWidth() + widest, m_captionFont->Width(m_text.above));
 }
@@ -191,13 +188,13 @@ void TItemDrawer::DrawText(TReportRecorder &recorder) const
                       Qt::AlignLeft, TReportLine::Words);
         place.setLeft(std::min(place.right(), place.left() + width));
     }
-    for (const TRow &row : m_rows) {
+    for (const TBrokenLine &row : m_rows) {
         DrawRow(recorder, place, row);
         place.moveTop(place.top() + m_font->LineHeight());
     }
 }
 
-void TItemDrawer::DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const
+void TItemDrawer::DrawRow(TReportRecorder &recorder, const QRectF &place, const TBrokenLine &row) const
 {
     const TReportFont *font = m_font;
     QString text = row.text;
@@ -212,7 +209,7 @@ void TItemDrawer::DrawRow(TReportRecorder &recorder, const QRectF &place, const 
             text = font->Cut(text, place.width());
     }
     recorder.Line(place.translated(0, m_font->Ascent() - font->Ascent()), text, *font, m_item.color, m_item.alignment,
-                  m_item.code == "CN" ? TReportLine::Number : TReportLine::Unknown, row.continued);
+                  m_item.code == "CN" ? TReportLine::Number : TReportLine::Unknown, row.joint);
 }
 
 void TItemDrawer::DrawBars(TReportRecorder &recorder) const

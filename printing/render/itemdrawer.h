@@ -27,12 +27,6 @@ public:
     void Draw(TReportRecorder &recorder) const;
 
 private:
-    struct TRow
-    {
-        QString text;
-        bool continued;
-    };
-
     bool IsBarcode() const;
     void FitPicture();
     void FitText();
@@ -40,7 +34,7 @@ private:
     double TextWidth() const;
     double BesideWidth() const;
     void DrawText(TReportRecorder &recorder) const;
-    void DrawRow(TReportRecorder &recorder, const QRectF &place, const TRow &row) const;
+    void DrawRow(TReportRecorder &recorder, const QRectF &place, const TBrokenLine &row) const;
     void DrawBars(TReportRecorder &recorder) const;
 
     const TTemplateItem &m_item;
@@ -52,7 +46,7 @@ private:
 
     QRectF m_place;
     TCaptionedText m_text;
-    std::vector<TRow> m_rows;
+    std::vector<TBrokenLine> m_rows;
     QImage m_image;
     QRectF m_imagePlace;  // from the corner of the place
 };

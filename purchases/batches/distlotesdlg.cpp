@@ -104,7 +104,7 @@ void TDistLotesDlg::Search()
     m_searched = BeginsWith(SearchFields[Pesquisa->currentIndex()].column, FPesquisa->text(), m_searchParams);
     DBGrid1->SetEmptyText("Nenhum artigo com lotes corresponde à pesquisa.");
     Carrega_Artigos();
-    DBGrid1->setFocus();
+    BringForward(DBGrid1->Key() == 0 ? static_cast<QWidget *>(FPesquisa) : DBGrid1);
 }
 
 void TDistLotesDlg::Carrega_Artigos()

@@ -47,13 +47,27 @@ TGrlCfgEdicao::TGrlCfgEdicao(TGrlEdicao &list)
     if (applied.isEmpty() || known < 0) {
         // Columns that were dragged another day are neither the program's choice nor a layout.
         const bool untouched = applied.isEmpty() && SameShape(m_list.Shape(), m_list.InitialShape());
-        cbConfig->setCurrentIndex(-1);
-        cbConfig->setEditText(untouched ? NoLayout : UnnamedLayout);
+        // The box would choose an entry that is only written there when it is left, and the lists would be filled anew
+        // under a click.
+        cbConfig->setCurrentIndex(untouched ? 0 : -1);
+        if (!untouched)
+            cbConfig->setEditText(UnnamedLayout);
         cbConfig->lineEdit()->selectAll();
         ShowShape(m_list.Shape());
     } else {
         cbConfig->setCurrentIndex(known);
         ChooseLayout();
+    }
+}
+
+// Who asks for a direction or a group means the field to count, and a field that does not count has neither.
+static void TickTogether(QTreeWidgetItem *item, int column)
+{
+    if (column != InOrder && item->checkState(column) == Qt::Checked) {
+        item->setCheckState(InOrder, Qt::Checked);
+    } else if (column == InOrder && item->checkState(InOrder) == Qt::Unchecked) {
+        item->setCheckState(Downwards, Qt::Unchecked);
+        item->setCheckState(Break, Qt::Unchecked);
     }
 }
 
@@ -118,6 +132,7 @@ void TGrlCfgEdicao::BuildLayout()
     connect(btAvanc, &QPushButton::toggled, m_printing, &QWidget::setVisible);
     connect(ckbRodape, &QCheckBox::toggled, this, &TGrlCfgEdicao::EnableControls);
     connect(lstColDest, &QListWidget::itemChanged, this, &TGrlCfgEdicao::EnableControls);
+    connect(lstOrdDest, &QTreeWidget::itemChanged, this, &TickTogether);
     connect(new QShortcut(Qt::CTRL | Qt::Key_Up, this), &QShortcut::activated, this, [this] { MoveCurrent(-1); });
     connect(new QShortcut(Qt::CTRL | Qt::Key_Down, this), &QShortcut::activated, this, [this] { MoveCurrent(1); });
 }
@@ -242,8 +257,7 @@ TListShape TGrlCfgEdicao::ReadShape() const
     for (int row = 0; row < lstOrdDest->topLevelItemCount(); ++row) {
         const QTreeWidgetItem *item = lstOrdDest->topLevelItem(row);
         const auto checked = [item](int column) { return item->checkState(column) == Qt::Checked; };
-        // Who asks for a direction or a group means the field to count.
-        if (!checked(InOrder) && !checked(Downwards) && !checked(Break))
+        if (!checked(InOrder))
             continue;
         const int number = item->data(InOrder, Qt::UserRole).toInt();
         shape.order << (checked(Downwards) ? -number : number);

@@ -420,11 +420,11 @@ void TGrlConsulta::Apply()
         m_from[i] = TextOf(m_lines[i].from);
         m_to[i] = m_interval ? TextOf(m_lines[i].to) : QString();
         // An entry of a list means itself, not all behind it, and so does a pattern. The end that went with the former
-        // one goes with it; an amount or a day in a pattern's place begins an interval.
+        // one goes with whatever takes its place; an amount or a day in a pattern's place begins an interval.
         const auto *list = qobject_cast<TLookupBox *>(m_lines[i].from);
-        const bool isEntry = list && !list->Key().isNull();
-        if (m_interval && (isEntry || formerEnd.contains('*')) && m_to[i] == formerEnd) {
-            const bool meansItself = isEntry || m_from[i].contains('*') || m_fields[i].column.IsText();
+        const bool stoodAlone = formerEnd.contains('*') || (list && !(formerEnd.isEmpty() && list->Key().isNull()));
+        if (m_interval && stoodAlone && m_to[i] == formerEnd) {
+            const bool meansItself = list || m_from[i].contains('*') || m_fields[i].column.IsText();
             m_to[i] = meansItself ? m_from[i] : QString();
         }
         if (m_fields[i].column.IsDate() && EndsBeforeItStarts(Understood(i, m_from[i]), Understood(i, m_to[i])))

@@ -14,6 +14,7 @@ class QLabel;
 class TDatabase;
 class TGrlConsulta;
 class TListGrid;
+struct TFindPlace;
 struct TListColumn;
 class TListRows;
 
@@ -222,14 +223,8 @@ private:
     void FindSoon();
     void ChooseFound();
     void FindTyped(bool next);
-    // Columns that are searched together for what was typed.
-    struct TPlace
-    {
-        QStringList columns;
-        TTypedValue::Match match;
-    };
     // One after the other, each from its first row.
-    QList<TPlace> PlacesToFind() const;
+    QList<TFindPlace> PlacesToFind() const;
     // The column in which the current row was found, and the condition that leaves the rows alike.
     std::pair<QString, QString> FoundAs(const QString &typed) const;
     void ShowCount();

@@ -27,7 +27,7 @@ void TGrlEdicao::OnClose()
 
 std::pair<QString, QString> TGrlEdicao::FoundAs(const QString &typed) const
 {
-    const TPlace place = PlacesToFind().value(m_findPlace);
+    const TFindPlace place = PlacesToFind().value(m_findPlace);
     const auto has = [&](const QString &column, TTypedValue::Match match) {
         const TField &field = QueryEdicao->FieldByName(column);
         const auto value = TTypedValue::Read(field, typed, match);

@@ -633,7 +633,7 @@ void TGrlEdicao::FindSoon()
 }
 
 // First the column by which the rows are sorted, where neighbours are alike; else the current one.
-QList<TGrlEdicao::TPlace> TGrlEdicao::PlacesToFind() const
+QList<TFindPlace> TGrlEdicao::PlacesToFind() const
 {
     const int current = DBGridEdicao->CurrentColumn();
     const QString column = !EditOrderFields.isEmpty() ? EditField(EditOrderFields.first()).name
@@ -641,15 +641,15 @@ QList<TGrlEdicao::TPlace> TGrlEdicao::PlacesToFind() const
                                                       : QString();
     if (column.isEmpty())
         return {};
-    QList<TPlace> places{{{column}, TTypedValue::Begins},
-                         {m_events.findWithin + QStringList(column), TTypedValue::Contains}};
+    QList<TFindPlace> places{{{column}, TTypedValue::Begins},
+                             {m_events.findWithin + QStringList(column), TTypedValue::Contains}};
     // The user would wait for all the columns of more rows.
     static constexpr int Most = 10'000;
     if (const int count = QueryEdicao->Count(); count >= 0 && count < Most) {
         QStringList shown;
         for (const TListColumn &other : DBGridEdicao->Columns())
             shown << other.name;
-        places << TPlace{shown, TTypedValue::Contains} << TPlace{shown, TTypedValue::Begins};
+        places << TFindPlace{shown, TTypedValue::Contains} << TFindPlace{shown, TTypedValue::Begins};
     }
     return places;
 }
@@ -660,15 +660,14 @@ void TGrlEdicao::FindTyped(bool next)
         return;
     TWaitCursor wait;
     const QString typed = m_find->text();
-    const QList<TPlace> places = PlacesToFind();
+    const QList<TFindPlace> places = PlacesToFind();
     bool found = false;
     if (FindsForCaller()) {
         found = m_events.onFind(typed, next);
     } else {
         bool behind = next;
         for (m_findPlace = next ? m_findPlace : 0; m_findPlace < places.size(); ++m_findPlace) {
-            const TPlace &place = places[m_findPlace];
-            found = QueryEdicao->Find(place.columns, place.match, typed, std::exchange(behind, false));
+            found = QueryEdicao->Find(places.first(m_findPlace + 1), typed, std::exchange(behind, false));
             if (found)
                 break;
         }

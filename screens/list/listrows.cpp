@@ -279,22 +279,31 @@ void TListRows::Apply(Change change)
     }
 }
 
-bool TListRows::Find(const QStringList &fields, TTypedValue::Match match, const QString &text, bool next)
+bool TListRows::Find(const QList<TFindPlace> &places, const QString &text, bool next)
 {
-    std::vector<std::pair<int, TTypedValue>> sought;
-    TCondition condition;
-    for (const QString &name : fields) {
-        const int index = FieldIndex(name);
-        const auto value = index < 0 ? std::nullopt : TTypedValue::Read(Field(index), text, match);
-        if (!value)
-            continue;
-        condition.Or(value->Where(Field(index).name, "FIND" + QString::number(index)));
-        sought.emplace_back(index, *value);
+    using TColumns = std::vector<std::pair<int, TTypedValue>>;
+    TColumns sought, earlier;
+    TCondition condition, visited;
+    for (const TFindPlace &place : places) {
+        const bool isLast = &place == &places.last();
+        for (const QString &name : place.columns) {
+            const int index = FieldIndex(name);
+            const auto value = index < 0 ? std::nullopt : TTypedValue::Read(Field(index), text, place.match);
+            if (!value)
+                continue;
+            const QString param = "FIND" + QString::number(sought.size() + earlier.size());
+            (isLast ? condition : visited).Or(value->Where(Field(index).name, param));
+            (isLast ? sought : earlier).emplace_back(index, *value);
+        }
     }
-    const auto isMatch = [this, &sought](int row) {
+    // What is compared with an empty field is neither true nor false.
+    if (!visited.IsEmpty())
+        condition.And({'(' + visited.sql + ") IS NOT TRUE", visited.params});
+    const auto has = [this](const TColumns &columns, int row) {
         return std::ranges::any_of(
-            sought, [this, row](const auto &column) { return column.second.Matches(ValueAt(row, column.first)); });
+            columns, [this, row](const auto &column) { return column.second.Matches(ValueAt(row, column.first)); });
     };
+    const auto isMatch = [&](int row) { return has(sought, row) && !has(earlier, row); };
     return !sought.empty() && GoToMatch(condition, isMatch, next);
 }
 

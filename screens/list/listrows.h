@@ -7,6 +7,13 @@
 #include <QCache>
 #include <QTimer>
 
+// Columns that are searched together for what was typed.
+struct TFindPlace
+{
+    QStringList columns;
+    TTypedValue::Match match;
+};
+
 // The rows of a list, however long it is. Of a table with a key only the keys are read through, in idle moments; the
 // rows themselves are fetched page by page where somebody looks.
 class TListRows : public TQuery
@@ -33,12 +40,13 @@ public:
     bool Reread();
     // A condition that only the current row meets in its table; empty when nothing tells it from others.
     TCondition RowKey() const { return KeyOf(Active() && !IsEmpty() ? Values() : QVariantList(), true); }
-    // Goes to the first row, or the next one behind the current row, that has what was typed in one of these fields.
-    bool Find(const QStringList &fields, TTypedValue::Match match, const QString &text, bool next = false);
+    // Goes to the first row, or the next one behind the current row, that has what was typed in the last of these
+    // places and in none before it.
+    bool Find(const QList<TFindPlace> &places, const QString &text, bool next = false);
     // The same for a field that begins with it.
     bool Find(const QString &field, const QString &text, bool next = false)
     {
-        return Find({field}, TTypedValue::Begins, text, next);
+        return Find({{{field}, TTypedValue::Begins}}, text, next);
     }
     // Goes to the row with this key without reading the rows before it.
     bool GoToKey(const QString &field, int key);

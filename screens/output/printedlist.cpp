@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int LeastFont = 6;
+
 // From a subtotal's rule to its text.
 constexpr double UnderRule = 3;
 
@@ -92,6 +94,7 @@ private:
 
     void PlaceColumns();
     int FitFont(std::vector<TColumn> &columns) const;
+    void Squeeze(std::vector<TColumn> &columns, double excess) const;
     void Widen(std::vector<TColumn> &columns) const;
     double WidthOf(const TEditField &field, const TReportFont &font) const;
     void AddColumn(const TColumn &column, double x);
@@ -155,20 +158,50 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
             line += column.width = WidthOf(m_list.EditField(column.fieldNo), font);
         if (line <= room)
             return size;
-        if (size == 6) {
-            // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. Headings stay
-            // whole.
-            const auto spare = [&](const TColumn &column) {
-                const double heading = font.Width(m_list.EditField(column.fieldNo).caption) + 1;
-                return std::clamp(column.width - heading, 0.0, column.width / 2);
-            };
-            double allSpare = 0;
-            for (const TColumn &column : columns)
-                allSpare += spare(column);
-            for (TColumn &column : columns)
-                column.width -= spare(column) * (line - room) / std::max(line - room, allSpare);
+        if (size == LeastFont) {
+            Squeeze(columns, line - room);
             return size;
         }
+    }
+}
+
+// Few texts are as wide as a line of "X": narrower columns serve better than missing ones. First goes what no value
+// fills; then values break between words and, if need be, within them. Headings break too, anywhere over an empty
+// column.
+void TPrintedList::Squeeze(std::vector<TColumn> &columns, double excess) const
+{
+    constexpr int Looked = 5'000;
+    constexpr double EmptyColumn = 20;
+    const TReportFont &letters = TReportFont::Of(QFont("Arial Black", LeastFont));
+    std::vector<double> values(columns.size()), words(columns.size()), headings(columns.size());
+    const auto widestWord = [&letters](const QString &text) {
+        double widest = 0;
+        for (const QStringView word : QStringView(text).split(' '))
+            widest = std::max(widest, letters.Width(word));
+        return widest;
+    };
+    for (m_rows->First(); !m_rows->Eof() && m_rows->Row() < Looked; m_rows->Next()) {
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const QString text = m_rows->DisplayText(m_list.EditField(columns[i].fieldNo).name);
+            values[i] = std::max(values[i], letters.Width(text));
+            words[i] = std::max(words[i], widestWord(text));
+        }
+    }
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const double heading = widestWord(m_list.EditField(columns[i].fieldNo).caption) + 1;
+        headings[i] = values[i] > 0 ? heading : std::min(heading, EmptyColumn);
+    }
+    for (const std::vector<double> *needed : {&values, &words, &headings}) {
+        const auto spare = [&](size_t i) {
+            return std::max(0.0, columns[i].width - std::max((*needed)[i], headings[i]));
+        };
+        double all = 0;
+        for (size_t i = 0; i < columns.size(); ++i)
+            all += spare(i);
+        const double taken = std::min(excess, all);
+        for (size_t i = 0; i < columns.size() && all > 0; ++i)
+            columns[i].width -= spare(i) * taken / all;
+        excess -= taken;
     }
 }
 
@@ -255,9 +288,9 @@ void TPrintedList::AddColumn(const TColumn &column, double x)
     caption->text = field.caption;
     auto *value = (isBreak ? GrlImpres->bQuebraH : GrlImpres->bDetalhe)->Add<TReportField>("qrEdLinCol" + number);
     value->field = field.name;
-    value->stretch = true;
     value->top = 1;
     for (TReportText *text : {caption, static_cast<TReportText *>(value)}) {
+        text->stretch = true;
         text->left = x;
         text->width = column.width;
         text->alignment = alignment;

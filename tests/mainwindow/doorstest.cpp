@@ -12,11 +12,14 @@
 #include "screens/list/grledicao.h"
 #include "tests/mainwindow/listsearch.h"
 #include "tests/support/answers.h"
+#include "tests/support/wheel.h"
 #include "tests/year/yearwork.h"
 
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTest>
@@ -106,10 +109,27 @@ public:
 private:
     void Fail(const QString &what) const { ADD_FAILURE() << (m_way.join(" > ") + ' ' + what).toStdString(); }
 
+    // One who scrolls through the window changes nothing in it.
+    void Scroll(const QWidget &window) const
+    {
+        for (QWidget *control : window.findChildren<QWidget *>()) {
+            const char *value = qobject_cast<QComboBox *>(control)          ? "currentText"
+                                : qobject_cast<QAbstractSpinBox *>(control) ? "text"
+                                                                            : nullptr;
+            if (!value || !control->isVisible() || !control->isEnabled())
+                continue;
+            const QVariant before = control->property(value);
+            RollWheel(control);
+            if (control->property(value) != before)
+                Fail("lets the wheel change " + control->objectName());
+        }
+    }
+
     void Visit(QWidget *window)
     {
         if (!window->isVisible())
             return;
+        Scroll(*window);
         if (auto *message = qobject_cast<TGrlMessage *>(window))
             Read(*message);
         else if (auto *list = qobject_cast<TGrlEdicao *>(window))

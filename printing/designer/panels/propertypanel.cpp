@@ -1,7 +1,6 @@
 #include "printing/designer/panels/propertypanel.h"
 
 #include <QLayout>
-#include <QWheelEvent>
 
 TPanel::TPanel(TDesignSession &session, QWidget *parent) : QScrollArea(parent), m_session(session)
 {
@@ -42,21 +41,7 @@ void TPanel::SetLayout(const LayoutItem &picture)
         // They take the width that there is, not that of their longest value.
         control->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         control->setMinimumWidth(fontMetrics().horizontalAdvance("0000000"));
-        control->setFocusPolicy(Qt::StrongFocus);
-        control->installEventFilter(this);
     }
-}
-
-// The wheel scrolls the panel, and changes no value that happens to pass under the pointer.
-bool TPanel::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() != QEvent::Wheel || watched == widget() || !watched->isWidgetType())
-        return QScrollArea::eventFilter(watched, event);
-    const bool passes = (qobject_cast<QAbstractSpinBox *>(watched) || qobject_cast<QComboBox *>(watched))
-                        && !static_cast<QWidget *>(watched)->hasFocus();
-    if (passes)
-        event->ignore();
-    return passes;
 }
 
 void TPanel::FocusFirstControl()

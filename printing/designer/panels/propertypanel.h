@@ -25,7 +25,6 @@ public:
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
-    bool eventFilter(QObject *watched, QEvent *event) override;
 
 protected:
     template <class T, class... Args>

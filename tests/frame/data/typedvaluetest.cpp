@@ -119,6 +119,8 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
         {"a document's number", Number, "2601/000007", Equal, "1", "2601/000007"},
         {"as it is printed", Number, "FT 2601/7", Equal, "1", "2601/000007"},
         {"by its end", Number, "12", Equal, "2 3", "12"},
+        {"from one in any series", Number, "10", AtLeast, "2 3 4"},
+        {"up to one", Number, "12", AtMost, "1 2 3"},
         {"an amount is none", Number, "12,00", Equal, "refused"},
         {"nor is a day", Number, "1/2", Contains, "refused"},
         {"by its series", Number, "2501/0", Begins, "3 4"},

@@ -3,16 +3,21 @@
 #include "platform/forms/waitcursor.h"
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
+#include "tests/support/wheel.h"
 
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDateEdit>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPlainTextEdit>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSpinBox>
 #include <QTabWidget>
 #include <QTest>
 #include <QToolButton>
@@ -209,6 +214,65 @@ TEST(Form, EnterPressesTheToolThatHasTheFocus)
     tool->setFocus();
     QTest::keyClick(tool, Qt::Key_Return);
     EXPECT_EQ(pressed, 1);
+}
+
+TEST(Form, TheWheelScrollsThePageOverWhatNobodyClicked)
+{
+    TForm form;
+    auto *scroll = form.Make<QScrollArea>("scroll");
+    auto *page = new QWidget;
+    auto *list = new QComboBox;
+    auto *typed = new QComboBox;
+    auto *days = new QSpinBox;
+    auto *date = new QDateEdit({2025, 5, 17});
+    for (QComboBox *box : {list, typed}) {
+        box->addItems({"Argentina", "Brasil", "Chile"});
+        box->setCurrentIndex(1);
+    }
+    typed->setEditable(true);
+    days->setValue(30);
+    BuildLayout(page, Column{list, typed, days, date});
+    page->setMinimumHeight(2000);
+    scroll->setWidget(page);
+    form.SetLayout(Column{scroll, form.Make<QLineEdit>("elsewhere")});
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    const auto shown = [&] {
+        return QStringList{list->currentText(), typed->currentText(), days->text(), date->text()}
+            .join(' ')
+            .toStdString();
+    };
+    const auto scrolls = [scroll](QWidget *over) {
+        scroll->verticalScrollBar()->setValue(0);
+        RollWheel(over);
+        return scroll->verticalScrollBar()->value() > 0;
+    };
+    const std::string before = shown();
+    for (QWidget *control : std::initializer_list<QWidget *>{list, typed, days, date}) {
+        SCOPED_TRACE(control->metaObject()->className());
+        QWidget *elsewhere = form.findChild<QWidget *>("elsewhere");
+        elsewhere->setFocus();
+        EXPECT_TRUE(scrolls(control));
+        EXPECT_TRUE(elsewhere->hasFocus());
+        control->setFocus(Qt::TabFocusReason);
+        EXPECT_TRUE(scrolls(control)) << "the cursor came by the keyboard";
+        EXPECT_EQ(shown(), before);
+    }
+
+    QTest::mouseClick(list, Qt::LeftButton);
+    ASSERT_TRUE(list->view()->isVisible());
+    QTest::keyClick(list->view(), Qt::Key_Return);
+    EXPECT_TRUE(scrolls(list)) << "an entry was chosen";
+    EXPECT_EQ(shown(), before);
+    QTest::mouseClick(days->findChild<QLineEdit *>(), Qt::LeftButton);
+    EXPECT_FALSE(scrolls(days));
+    EXPECT_EQ(days->value(), 29);
+    days->setValue(30);
+    QTest::keyClick(days, Qt::Key_Tab);
+    QTest::keyClick(form.focusWidget(), Qt::Key_Backtab);
+    ASSERT_TRUE(days->hasFocus());
+    EXPECT_TRUE(scrolls(days));
+    EXPECT_EQ(shown(), before);
 }
 
 TEST(Component, KeepsItsStateAndIsFound)

@@ -177,6 +177,29 @@ TEST_F(ExportTest, AmountsAreNumbersAndTheirColumnsAddUpToTheTotals)
     EXPECT_FALSE(table.rows[1][1].value.isValid()) << "a reference is a text";
 }
 
+TEST_F(ExportTest, ACellHoldsTheValueThatPaperBroke)
+{
+    TMemoryDataSet values({{.name = "Valor", .size = 60}});
+    values.Open();
+    const QStringList texts = {"513902648513902648", "Rua da Estação Velha", "guarda-sol azul", "Sul\nBloco 2"};
+    for (const QString &text : texts)
+        values.AppendRow({text});
+    values.First();
+    TReport report;
+    report.dataSet = &values;
+    auto *value = report.AddBand(TReportBand::Detail)->Add<TReportField>();
+    value->field = "Valor";
+    value->stretch = true;
+    value->width = 50;
+    const auto printed = report.Generate();
+    EXPECT_GT(printed->Lines(0).size(), 6u);
+    const TPageTable table = *MakePageTable(*printed);
+    QStringList cells;
+    for (const auto &row : table.rows)
+        cells << row.front().text;
+    EXPECT_EQ(cells, texts);
+}
+
 TEST_F(ExportTest, HeadingsStandOverTheirAmountsWhereverTheTextsAboveBegin)
 {
     TMemoryDataSet debts(

@@ -244,8 +244,12 @@ TEST_F(Batches, InTheirWindow)
     window.show();
     Click(window.FlatButton4);
     EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "PAO 100; VINHO 100");
-    Type(window.FPesquisa, "vi");
-    QTest::keyClick(window.FPesquisa, Qt::Key_Return);
+    for (const auto &[typed, focused] :
+         {std::pair<const char *, QWidget *>{"vo", window.FPesquisa}, {"vi", window.DBGrid1}}) {
+        Type(window.FPesquisa, typed);
+        QTest::keyClick(window.FPesquisa, Qt::Key_Return);
+        EXPECT_EQ(window.focusWidget(), focused) << typed;
+    }
     EXPECT_FALSE(window.TRANSFERIR->isEnabled());
 
     ExpectInput("do artigo \"Vinho tinto\" para o Lote \"Lote Firme\"", "100", "101");

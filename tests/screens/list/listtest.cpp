@@ -306,12 +306,14 @@ TEST_F(ListTest, EverythingThatHasTheWordIsReached)
     auto *find = list.findChild<QLineEdit *>("eLocalizar");
     const auto current = [&list] { return list.QueryEdicao->Value("CODIGO").toString(); };
     QTest::keyClicks(find, "a");
-    QSet<QString> reached{current()};
+    QStringList reached{current()};
     for (int key = 0; key < 20; ++key) {
         QTest::keyClick(find, Qt::Key_F3);
-        reached << current();
+        if (current() != reached.last())
+            reached << current();
     }
     EXPECT_EQ(reached.size(), 5);
+    EXPECT_EQ(reached.removeDuplicates(), 0);
     QTest::keyClick(find, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(find, "lopes");
     EXPECT_EQ(current(), "V3");
@@ -513,6 +515,41 @@ TEST_F(ListTest, LayoutDialogStartsWithWhatTheListShows)
         });
         QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
     }
+}
+
+TEST_F(ListTest, AClickInTheLayoutDialogTicksWhatIsUnderIt)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    answers.Expect("Configuração da Visualização", [](QWidget *window) {
+        auto *dialog = static_cast<TGrlCfgEdicao *>(window);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+        dialog->cbConfig->setFocus();
+        QListWidget *columns = dialog->lstColDest;
+        columns->setMaximumHeight(70);
+        QCoreApplication::processEvents();
+        columns->scrollToBottom();
+        const int last = columns->count() - 1;
+        const QString caption = columns->item(last)->text();
+        const QRect row = columns->visualItemRect(columns->item(last));
+        QTest::mouseClick(columns->viewport(), Qt::LeftButton, {}, {row.left() + 12, row.center().y()});
+        EXPECT_EQ(columns->item(last)->text(), caption);
+        EXPECT_EQ(columns->item(last)->checkState(), Qt::Unchecked);
+        EXPECT_EQ(columns->item(0)->checkState(), Qt::Checked);
+
+        // Its group and its direction go with a field of the order, and bring it back.
+        QTreeWidgetItem *order = dialog->lstOrdDest->topLevelItem(0);
+        order->setCheckState(2, Qt::Checked);
+        order->setCheckState(0, Qt::Unchecked);
+        EXPECT_EQ(order->checkState(2), Qt::Unchecked);
+        dialog->lstOrdDest->topLevelItem(1)->setCheckState(1, Qt::Checked);
+        EXPECT_EQ(dialog->lstOrdDest->topLevelItem(1)->checkState(0), Qt::Checked);
+        QTest::mouseClick(dialog->btAplicar, Qt::LeftButton);
+    });
+    QTest::mouseClick(list.btConfig, Qt::LeftButton, {}, QPoint(20, 12));
+    ASSERT_EQ(list.EditOrderFields.size(), 1);
+    EXPECT_LT(list.EditOrderFields.first(), 0);
 }
 
 TEST_F(ListTest, ConditionsAreValuesNotStatements)
@@ -876,6 +913,10 @@ TEST(Conditions, AnEntryOfAListMeansItself)
     EXPECT_EQ(choose("Não"), "Ativo: Não") << "the end goes with it";
     EXPECT_EQ(choose("nao"), "Ativo: Não");
     EXPECT_EQ(choose("N*"), "Ativo: N*");
+    EXPECT_EQ(conditions.GetWhereCons().params.size(), 1) << "no end is left of the entry before";
+    choose("Não");
+    EXPECT_EQ(choose(""), "");
+    EXPECT_TRUE(conditions.GetWhereCons().IsEmpty());
 }
 
 TEST(Conditions, FindingSomethingLeavesThePeriod)

@@ -183,8 +183,8 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
     Sale("Faro", "Rui", "Ana", 1);
     TGrlEdicao list;
     Configure(list, "000");
-    for (int i = 0; i < 3; ++i)
-        list.EditFields[i].width = 50;
+    for (int i = 0; i < 9; ++i)
+        list.SetEditFld({.fieldName = "LOCAL", .caption = "Localidade", .width = 25});
     preview.QuickRepEdicao->page.paper = QPageSize(QPageSize::A6);
     const QString text = Print(list, [&] {
         EXPECT_TRUE(preview.lbEstado->text().startsWith("Não couberam na folha: "))
@@ -197,7 +197,7 @@ TEST_F(PrintedListTest, AnotherPaperTakesMoreColumns)
         preview.tbConfig->click();
         EXPECT_EQ(preview.lbEstado->text(), "");
     });
-    EXPECT_TRUE(text.contains("Local Vendedor Cliente Valor Horas")) << text.toStdString();
+    EXPECT_TRUE(text.contains("Local Vendedor Cliente Valor Horas Localidade")) << text.toStdString();
     EXPECT_TRUE(text.contains("Valor : 1,00")) << "counted once, however often the pages were made";
 }
 
@@ -209,6 +209,18 @@ TEST_F(PrintedListTest, NamesUseTheRoomThatIsLeft)
     Configure(list, "000");
     list.EditFields[0].width = list.EditFields[1].width = 8;
     EXPECT_TRUE(Print(list).contains(name.left(50)));
+}
+
+TEST_F(PrintedListTest, EmptyColumnsLeaveTheirRoomToThoseThatNeedIt)
+{
+    Sale("", "261 084 930", "Rua da Estação, 12 - 2.º", 1, "513902648");
+    TGrlEdicao list;
+    Configure(list, "000");
+    for (int i = 0; i < 8; ++i)
+        list.SetEditFld({.fieldName = "LOCAL", .caption = "Localidade", .width = 25});
+    list.EditFields[4].flags = {};
+    const QString text = Print(list);
+    EXPECT_TRUE(text.contains("261 084 930 Rua da Estação, 12 - 2.º 1,00 513902648")) << text.toStdString();
 }
 
 TEST_F(PrintedListTest, LongTextsHaveAWideColumn)
