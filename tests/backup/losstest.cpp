@@ -138,6 +138,40 @@ TEST_P(LossTest, TheNumberOfADeletedInvoiceIsNotGivenOutAgain)
     Start();
 }
 
+TEST_P(LocalLossTest, AClockInAnotherYearAccusesNobody)
+{
+    for (const int year : {2027, 2028, 2032}) {
+        SetDay({year, 2, 3});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+    }
+    for (const bool accepted : {false, true}) {
+        for (const int year : {2032, 2029, 2028, 2027, 2026, 2025}) {
+            SCOPED_TRACE(year);
+            SetDay({year, 2, 4});
+            Start();
+        }
+        // As after another loss, while the clock is still wrong.
+        SetDay({2032, 2, 4});
+        if (!accepted)
+            AcceptLastDocs();
+    }
+    SetDay({2028, 2, 4});
+    EXPECT_EQ(Stored(Issue(ClientType::Quote, bakery, {{hammer}})).issue.number, 2801000001);
+    EXPECT_EQ(Series(), "01S,02S");
+}
+
+TEST_P(LocalLossTest, AClockThatWasYearsAheadHidesNoDeletion)
+{
+    SetDay({2029, 2, 3});
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    SetDay({2026, 3, 3});
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Falta: Fatura 2601/000002");
+    ask.Expect("Inativar a série 01", TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    Start();
+}
+
 TEST_P(LossTest, ABackupBringsADeletedInvoiceBackAndItsSeriesGoesOn)
 {
     const QString sound = Backup(Order());
