@@ -77,7 +77,6 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     const QString file = Backup(Order());
     RestoreAndLeavePending(file);
     Start();
-    EXPECT_EQ(Kept(), QStringList());
 
     Issue(ClientType::Invoice, bakery, {{hammer}});
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
@@ -170,6 +169,30 @@ TEST_P(LocalLossTest, AClockThatWasYearsAheadHidesNoDeletion)
     ask.Expect("Inativar a série 01", TScriptedAsk::No);
     ask.Expect("fica por resolver");
     Start();
+}
+
+TEST_P(LossTest, WhoRegretsARestoreGoesBackToWhatItReplaced)
+{
+    const QString file = Backup(Order());
+    for (const bool loses : {false, true}) {
+        SCOPED_TRACE(loses);
+        SetDay(ServerNow().date().addDays(1));
+        AddArticle(loses ? "SERRA" : "LIMA", "Novo", 9);
+        if (loses)
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+        const int articles = ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), docs = Docs();
+        RestoreAndLeavePending(file);
+        EXPECT_LT(ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), articles);
+        TDatabase::Main().Disconnect();
+        ASSERT_EQ(Kept().size(), 1);
+        ASSERT_TRUE(QFile::remove(DataFile()) && QFile::rename(DataFile(Kept().first()), DataFile()));
+        TDatabase::Main().Connect(login);
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), articles);
+        EXPECT_EQ(Docs(), docs);
+        Start();
+    }
+    EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2601000004);
+    Backup(Order());
 }
 
 TEST_P(LossTest, ABackupBringsADeletedInvoiceBackAndItsSeriesGoesOn)
