@@ -761,9 +761,6 @@ int TBackupLog::NewestDoc(int record)
 
 void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user)
 {
-    // Without documents.
-    if (fingerprint && fingerprint->isEmpty())
-        return;
     TParams entry = Entry(file, user);
     entry.Set("CODE", fingerprint ? QVariant(*fingerprint) : QVariant());
     // The date comes with the confirmation.
