@@ -320,14 +320,16 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
     if (result.backupDay.isValid())
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
     if (!result.keptDatabase.isEmpty())
-        text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
+        text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase
+                + "\rPara voltar a ela, sair do programa em todos os postos e trocar o seu nome com o da atual.";
     text +=
         "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
     if (result.loss.findings.isEmpty())
         text += " Não se encontrou nenhum.";
     else if (result.loss.anySeries || !result.loss.series.empty())
         text += " As séries que os podiam repetir ficam suspensas, até um supervisor entrar e decidir.";
-    return text + "\r\rClique Ok para reiniciar o " + QCoreApplication::applicationName();
+    return text + "\r\rAs senhas são as do dia da cópia.\r\rClique Ok para reiniciar o "
+           + QCoreApplication::applicationName();
 }
 
 TRunEnd TGrlBackRestIB::Restore(const TRunContext &run)

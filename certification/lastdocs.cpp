@@ -88,8 +88,11 @@ const TLastDocs::TDoc *TLastDocs::Find(int series, qint64 number) const
 TSeriesEnd TLastDocs::Compare(int series, qint64 number, const QString &hash) const
 {
     const TDoc *noted = Find(series, number);
+    // A year from before the notes has none. Nobody can take out a single one, which their seal covers, but all.
     if (!noted)
-        return m_genuine && number % NumbersInSeries == 0 ? TSeriesEnd::AsLeft : TSeriesEnd::Unknown;
+        return m_genuine && (number % NumbersInSeries == 0 || !m_recent.empty() || !m_putAway.empty())
+                   ? TSeriesEnd::AsLeft
+                   : TSeriesEnd::Unknown;
     if (noted->number == number && noted->hash == Beginning(hash))
         return TSeriesEnd::AsLeft;
     return noted->number > number ? TSeriesEnd::Cut : TSeriesEnd::Unknown;
@@ -109,10 +112,6 @@ bool TLastDocs::IsKnownChange(int series, qint64 number) const
 
 void TLastDocs::Note(int series, qint64 number, const QString &hash, bool knownChange)
 {
-    // No number of an earlier year is given out.
-    const qint64 oldest = number / NumbersInSeries / 100 - 1;
-    for (TDocs *docs : {&m_recent, &m_putAway})
-        std::erase_if(*docs, [oldest](const auto &noted) { return noted.first.first / 100 < oldest; });
     m_recent[{number / NumbersInSeries, series}] = {number, Beginning(hash), knownChange};
 }
 

@@ -437,6 +437,8 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
         RecordDocsWithoutLines(m_log, record, business);
     }
     transaction.Commit();
+    // The engine takes up the room of deleted rows once somebody reads over them.
+    m_log.Row("SELECT COUNT(*) FROM LOG_HST_DET");
     if (moment != BeforeRestore)
         NameRecord(business, record, DateOf(m_log, record));
     return record;
@@ -759,9 +761,6 @@ int TBackupLog::NewestDoc(int record)
 
 void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user)
 {
-    // Without documents.
-    if (fingerprint && fingerprint->isEmpty())
-        return;
     TParams entry = Entry(file, user);
     entry.Set("CODE", fingerprint ? QVariant(*fingerprint) : QVariant());
     // The date comes with the confirmation.

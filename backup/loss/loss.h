@@ -51,8 +51,6 @@ struct TLoss
     QMap<QString, QList<int>> earlierOthers = {};
     bool earlierUnknown = false;
     bool earlierPartlyBack = false;  // then the findings are still to be named
-
-    bool TakesDocs() const { return otherDocs || !docs.isEmpty() || !otherKeys.isEmpty(); }
 };
 
 // One that no supervisor has settled yet.

@@ -9,6 +9,7 @@
 #include "frame/data/rows.h"
 #include "frame/start/version.h"
 #include "platform/database/confinedcopy.h"
+#include "platform/system/installation.h"
 
 #include <ibase.h>
 
@@ -194,9 +195,16 @@ QString OtherBusinessOf(TDatabase &copy)
            + ReadNames(copy, "SELECT NOME || ', NIF ' || CONTRIBUINTE FROM EMPRESA WHERE ID_EMPRESA > 0").join('\r');
 }
 
+// What was issued to try the program out is no reason to stay without the business's data.
+static QString WayFromTrial()
+{
+    return "\r\rSe o programa só foi experimentado neste computador: sair dele, mudar o nome da pasta " + DataFolder()
+           + " e abri-lo de novo. Começa sem dados, e com \"Já tenho uma cópia de segurança...\".";
+}
+
 TCopyRefusal RefuseOtherBusiness(const QString &companies)
 {
-    return {"Erro ao restaurar.\r\r" + companies, LogRefused + "Cópia de segurança de outra empresa."};
+    return {"Erro ao restaurar.\r\r" + companies + WayFromTrial(), LogRefused + "Cópia de segurança de outra empresa."};
 }
 
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)
@@ -209,7 +217,7 @@ std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)
         + AskUs;
     if (const QString last = DescribeLastBackup(log); !last.isEmpty())
         text += "\r\r" + last;
-    return TCopyRefusal{text, LogRefused + "Cópia de segurança com valores diferentes de ultima."};
+    return TCopyRefusal{text + WayFromTrial(), LogRefused + "Cópia de segurança com valores diferentes de ultima."};
 }
 
 QString DoubtOfCopy(TDatabase &copy)

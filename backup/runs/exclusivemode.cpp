@@ -8,7 +8,10 @@
 
 #include <QElapsedTimer>
 #include <QEventLoop>
+#include <QFile>
 #include <QTimer>
+
+#include <filesystem>
 
 // The other workstations look at their sessions once a minute, and then have to close their screens.
 constexpr int LongestWait = 65'000;
@@ -107,6 +110,20 @@ void TExclusiveMode::Disconnected(const std::function<void()> &work)
         throw;
     }
     connect();
+}
+
+void TExclusiveMode::KeepAs(const TDatabaseLogin &kept)
+{
+    if (!TDatabase::IsRemotePath(m_business.database)) {
+        // A second name takes no time and no room. The first one goes to the new data.
+        QFile::remove(kept.database);
+        std::error_code failure;
+        std::filesystem::create_hard_link(QFile::encodeName(m_business.database).constData(),
+                                          QFile::encodeName(kept.database).constData(), failure);
+        if (!failure)
+            return;
+    }
+    Disconnected([&] { TFirebirdServices(m_business).CopyTo(kept); });
 }
 
 void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch, const std::optional<TDatabaseLogin> &place)

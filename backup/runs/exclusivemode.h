@@ -18,6 +18,9 @@ public:
     // For work on the file as a whole: this program has no connection to it meanwhile, and has one again afterwards.
     void Disconnected(const std::function<void()> &work);
 
+    // Gives the business database this name too, which stays when other data are put in place.
+    void KeepAs(const TDatabaseLogin &kept);
+
     // Makes a database to which nobody is connected the business database: whole, backed up today and without open
     // sessions. After a failure, which raises EDatabaseError, or a crash, the business has its old data or these.
     // The session timer rests from then on, until somebody logs in. Another place is that of a lost database.

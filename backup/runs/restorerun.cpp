@@ -335,32 +335,26 @@ private:
             doubts << "Esta cópia tem outras chaves do que os dados atuais, e por isso não se consegue saber se os seus"
                       " documentos estão como foram emitidos. Se as chaves não foram substituídas depois dela, o"
                       " ficheiro pode ter sido alterado para prejudicar a empresa.";
-        m_doubtful = !doubts.isEmpty();
         // Whoever restores them all the same leaves them to a supervisor.
-        m_unchecked = m_doubtful || !docs.WereChecked();
+        m_unchecked = !doubts.isEmpty() || !docs.WereChecked();
         return doubts;
     }
 
-    // It is the only place where the lost documents stand whole.
-    void KeepPresent()
+    // Nobody knows what else was entered since the backup. Answers where it lies, if there was room.
+    QString KeepPresent()
     {
-        const TDatabaseLogin present = BesideDatabase({});
-        const TDatabaseLogin kept = KeptDatabase(present);
-        QString failure;
-        m_exclusive.Disconnected([&] {
-            try {
-                TFirebirdServices(present).CopyTo(kept);
-                m_result.keptDatabase = kept.database;
-            } catch (const EDatabaseError &error) {
-                failure = error.Text();
-            }
-        });
-        if (failure.isEmpty())
-            return;
-        TFirebirdServices(kept).Remove();
-        if (!m_run.ask.Confirm("Não foi possível guardar os dados atuais antes de os substituir.\r\r" + failure + GoOn,
-                               TAsk::Preset::No))
-            Cancel();
+        const TDatabaseLogin kept = KeptDatabase(BesideDatabase({}));
+        try {
+            m_exclusive.KeepAs(kept);
+            return kept.database;
+        } catch (const EDatabaseError &error) {
+            TFirebirdServices(kept).Remove();
+            if (!m_run.ask.Confirm(
+                    "Não foi possível guardar os dados atuais antes de os substituir.\r\r" + error.Text() + GoOn,
+                    TAsk::Preset::No))
+                Cancel();
+        }
+        return {};
     }
 
     static bool HasNoDocuments()
@@ -426,12 +420,6 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        // Of documents that were lost before, only they may still have traces.
-        const bool hasTraces = !m_result.loss.earlierFindings.isEmpty();
-        if (!m_unusable && (m_result.loss.TakesDocs() || m_result.loss.unread || m_doubtful || hasTraces)) {
-            m_run.Step("A guardar os dados atuais...", 92, 92);
-            KeepPresent();
-        }
         if (!m_run.Step(ReplacingData, 92, 93)(0))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
@@ -443,8 +431,7 @@ private:
             restored.Connect(data);
             log.AllowInPlaceOfLast(restored);
         });
-        if (m_unusable)
-            m_result.keptDatabase = SetAside(*m_unusable, m_run.ask);
+        m_result.keptDatabase = m_unusable ? SetAside(*m_unusable, m_run.ask) : KeepPresent();
         m_hold.Disconnect();
         m_exclusive.PutInPlace(data, m_unusable);
         Log("Cópia de segurança restaurada: " + QFileInfo(m_file).fileName());
@@ -466,7 +453,6 @@ private:
     TDatabase m_hold;
     std::vector<TDocWithoutLines> m_withoutLines;
     bool m_unchecked = false;  // the next login looks whether the documents are as they were issued
-    bool m_doubtful = false;   // they may not be
     TRestoreResult m_result;
     TLogUser m_user{"(sem sessão)", {}};
 };

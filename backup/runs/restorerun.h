@@ -10,7 +10,7 @@ struct TRestoreResult
 {
     TRunEnd end = TRunEnd::NotDone;
     int logRecord = 0;          // of the restored documents, where the record before it has those that were known last
-    QString keptDatabase = {};  // where the replaced one lies now, if it was unusable or had documents that are lost
+    QString keptDatabase = {};  // where the replaced one lies now
     QDate backupDay = {};
     TLoss loss = {};
 };

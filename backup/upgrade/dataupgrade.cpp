@@ -13,8 +13,6 @@
 #include <QFileInfo>
 #include <QStorageInfo>
 
-#include <filesystem>
-
 static bool WantsUpgrade(int version, const QString &kept, TAsk &ask)
 {
     const QString others =
@@ -42,20 +40,6 @@ static void RequireRoom(const QString &file)
                                  .arg(needed / Megabyte + 1));
 }
 
-static void Keep(const TDatabaseLogin &older, const TDatabaseLogin &kept, TExclusiveMode &exclusive)
-{
-    if (!TDatabase::IsRemotePath(older.database)) {
-        // A second name, which takes no time and no room. The first one goes to the new data.
-        QFile::remove(kept.database);
-        std::error_code failure;
-        std::filesystem::create_hard_link(QFile::encodeName(older.database).constData(),
-                                          QFile::encodeName(kept.database).constData(), failure);
-        if (!failure)
-            return;
-    }
-    exclusive.Disconnected([&] { TFirebirdServices(older).CopyTo(kept); });
-}
-
 static TRunEnd Upgrade(const TRunContext &run)
 {
     const TDatabaseLogin business = BesideDatabase({});
@@ -77,7 +61,7 @@ static TRunEnd Upgrade(const TRunContext &run)
     older.Disconnect();
     if (!run.Step(ReplacingData, 90, 100)(0))
         return TRunEnd::GivenUp;
-    Keep(business, kept, exclusive);
+    exclusive.KeepAs(kept);
     exclusive.PutInPlace(converted.Login());
     ForgetKeys();
     LogConversion(QString("Dados da versão %1 convertidos para a versão %2").arg(version).arg(ProgramVersion));

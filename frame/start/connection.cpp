@@ -186,8 +186,8 @@ static bool SettlePath()
     const QString original = OriginalInDoubt();
     if (original.isEmpty())
         return true;
-    const bool isLater =
-        QFile::exists(original) && QFileInfo(OwnPath()).lastModified() >= QFileInfo(original).lastModified();
+    // Than one that is gone, any is.
+    const bool isLater = QFileInfo(OwnPath()).lastModified() >= QFileInfo(original).lastModified();
     const int answer = ShowGrlMessage(
         "Esta pasta de dados foi copiada ou mudada de lugar, e as definições ainda indicam a base de"
         " dados da anterior:\r\r• Nesta pasta: "

@@ -74,7 +74,6 @@ void TGrlSplashDlg::ShowWhileStarting()
 {
     m_starting = true;
     btFechar->hide();
-    setAttribute(Qt::WA_DeleteOnClose);
     setWindowFlags(Qt::SplashScreen | Qt::FramelessWindowHint);
     QTimer::singleShot(LongestShow, this, &QWidget::close);
     qApp->installEventFilter(this);
@@ -88,8 +87,10 @@ void TGrlSplashDlg::ShowWhileStarting()
 bool TGrlSplashDlg::eventFilter(QObject *object, QEvent *event)
 {
     const auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr;
-    if (m_starting && window && window != this && window->isWindow())
+    if (m_starting && window && window != this && window->isWindow()) {
+        qApp->removeEventFilter(this);
         close();
+    }
     return TGrlForm::eventFilter(object, event);
 }
 
@@ -114,7 +115,9 @@ void TGrlSplashDlg::paintEvent(QPaintEvent *event)
 
 void ShowSplash()
 {
-    (new TGrlSplashDlg)->ShowWhileStarting();
+    // Never deleted: what comes up while it has the focus belongs to it.
+    static auto *const splash = new TGrlSplashDlg;
+    splash->ShowWhileStarting();
 }
 
 void ShowAboutBox(const QString &text)

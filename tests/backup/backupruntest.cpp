@@ -295,6 +295,14 @@ TEST_P(BackupTest, AnotherBusinessThatUsesTheFolderKeepsItsBackup)
     EXPECT_NE(Backup(Order()), others);
 }
 
+TEST_P(LocalBackupTest, ABusinessWithoutDocumentsReplacesItsBackupToo)
+{
+    ExecSQL("DELETE FROM DOC_DUMP_CLI");
+    ExecSQL("DELETE FROM DOC_CAB_CLI");
+    const QString file = Backup(Order());
+    EXPECT_EQ(Backup(Order()), file);
+}
+
 TEST_P(LocalBackupTest, AnotherBusinessKeepsTheBackupThatItMakesMeanwhile)
 {
     const QString usual = Order().FileName(false);
@@ -362,7 +370,7 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
          "Erro ao restaurar a Cópia"},
         {"UPDATE EMPRESA SET CONTRIBUINTE = '509442013', NOME = 'Padaria Outra, Lda.'",
          "UPDATE EMPRESA SET CONTRIBUINTE = '500000000', NOME = 'Ferragens do Mondego, Lda.'",
-         "de outra empresa:\rPadaria Outra, Lda., NIF 509442013"},
+         "de outra empresa:\rPadaria Outra, Lda., NIF 509442013\r\rSe o programa só foi experimentado"},
     };
     for (const auto &c : copies) {
         SCOPED_TRACE(c.fault);

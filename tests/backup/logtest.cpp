@@ -110,6 +110,21 @@ TEST_P(LogTest, OneThatDoesNotSayWhoseItsRowsAreStillCounts)
     EXPECT_EQ(TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {}), 4);
 }
 
+TEST_P(LogTest, ItIsAsLargeAsTheRecordsThatItKeeps)
+{
+    ExecSQL(
+        "INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO)"
+        " SELECT FIRST 4000 100 + ROW_NUMBER() OVER (), 1, 1, 2601000100 + ROW_NUMBER() OVER ()"
+        " FROM RDB$FIELDS A CROSS JOIN RDB$FIELDS B");
+    const auto sizeAfter = [this](int backups) {
+        for (int i = 0; i < backups; ++i)
+            TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {});
+        return QFileInfo(LogFile()).size();
+    };
+    const qint64 full = sizeAfter(7);
+    EXPECT_LT(sizeAfter(18), full + full / 8);
+}
+
 TEST_P(LocalLogTest, DamageAmongItsDocumentsIsFoundWhenItIsMet)
 {
     Backup(Order());

@@ -77,7 +77,6 @@ TEST_P(LossTest, NobodyIssuesInTheSeriesUntilASupervisorHasDecided)
     const QString file = Backup(Order());
     RestoreAndLeavePending(file);
     Start();
-    EXPECT_EQ(Kept(), QStringList());
 
     Issue(ClientType::Invoice, bakery, {{hammer}});
     UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", Issue(ClientType::Invoice, bakery, {{hammer}})}},
@@ -136,6 +135,64 @@ TEST_P(LossTest, TheNumberOfADeletedInvoiceIsNotGivenOutAgain)
     SetDay({2027, 1, 4});
     EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2701000001);
     Start();
+}
+
+TEST_P(LocalLossTest, AClockInAnotherYearAccusesNobody)
+{
+    for (const int year : {2027, 2028, 2032}) {
+        SetDay({year, 2, 3});
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+    }
+    for (const bool accepted : {false, true}) {
+        for (const int year : {2032, 2029, 2028, 2027, 2026, 2025}) {
+            SCOPED_TRACE(year);
+            SetDay({year, 2, 4});
+            Start();
+        }
+        // As after another loss, while the clock is still wrong.
+        SetDay({2032, 2, 4});
+        if (!accepted)
+            AcceptLastDocs();
+    }
+    SetDay({2028, 2, 4});
+    EXPECT_EQ(Stored(Issue(ClientType::Quote, bakery, {{hammer}})).issue.number, 2801000001);
+    EXPECT_EQ(Series(), "01S,02S");
+}
+
+TEST_P(LocalLossTest, AClockThatWasYearsAheadHidesNoDeletion)
+{
+    SetDay({2029, 2, 3});
+    Issue(ClientType::Invoice, bakery, {{hammer}});
+    SetDay({2026, 3, 3});
+    ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_TIPO = 1 AND NUMERO = 2601000002");
+    ask.Expect("Falta: Fatura 2601/000002");
+    ask.Expect("Inativar a série 01", TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    Start();
+}
+
+TEST_P(LossTest, WhoRegretsARestoreGoesBackToWhatItReplaced)
+{
+    const QString file = Backup(Order());
+    for (const bool loses : {false, true}) {
+        SCOPED_TRACE(loses);
+        SetDay(ServerNow().date().addDays(1));
+        AddArticle(loses ? "SERRA" : "LIMA", "Novo", 9);
+        if (loses)
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+        const int articles = ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), docs = Docs();
+        RestoreAndLeavePending(file);
+        EXPECT_LT(ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), articles);
+        TDatabase::Main().Disconnect();
+        ASSERT_EQ(Kept().size(), 1);
+        ASSERT_TRUE(QFile::remove(DataFile()) && QFile::rename(DataFile(Kept().first()), DataFile()));
+        TDatabase::Main().Connect(login);
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM ARTIGOS").toInt(), articles);
+        EXPECT_EQ(Docs(), docs);
+        Start();
+    }
+    EXPECT_EQ(Stored(Issue(ClientType::Invoice, bakery, {{hammer}})).issue.number, 2601000004);
+    Backup(Order());
 }
 
 TEST_P(LossTest, ABackupBringsADeletedInvoiceBackAndItsSeriesGoesOn)

@@ -588,10 +588,7 @@ TEST_P(ProofTest, ALostPurchaseStaysLostUntilABackupBringsItBack)
     for (const char *answer : {TScriptedAsk::No, TScriptedAsk::Yes}) {
         ask.Expect("Indique o motivo", "Ensaio");
         ask.Expect("Esta cópia também não tem o que se perdeu antes:\r• " + lost, answer);
-        const bool restores = answer == TScriptedAsk::Yes;
-        const TRestoreResult result = RunRestore(before, {ask});
-        EXPECT_EQ(result.end, restores ? TRunEnd::Done : TRunEnd::NotDone);
-        EXPECT_NE(result.keptDatabase.isEmpty(), restores) << "its stock and its account still tell of it";
+        EXPECT_EQ(RunRestore(before, {ask}).end, answer == TScriptedAsk::Yes ? TRunEnd::Done : TRunEnd::NotDone);
         EXPECT_TRUE(ReadLossRecord().Findings().contains(lost));
         EXPECT_FALSE(HasSuspendedSeries());
     }

@@ -100,7 +100,7 @@ TEST_F(Connection, ACopyWhoseSettingsNameTheOriginalAsksWhichIsMeant)
 
     ASSERT_TRUE(SetWorkstationSetting("DBPATHConfirmado", {}));
     ASSERT_TRUE(QFile::rename(original, data.filePath("antiga.fdb")));
-    answers.Expect("que já não existe", "Sim");
+    answers.Expect("que já não existe");
     EXPECT_EQ(WhoWorksHere(), "Rui");
     ASSERT_TRUE(QFile::rename(data.filePath("antiga.fdb"), original));
     EXPECT_EQ(WhoWorksHere(), "Rui");

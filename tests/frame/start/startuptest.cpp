@@ -1,5 +1,6 @@
 #include "frame/company/documentchecks.h"
 #include "frame/data/sql.h"
+#include "frame/forms/progress.h"
 #include "frame/start/grlsplashdlg.h"
 #include "frame/start/startup.h"
 #include "frame/start/version.h"
@@ -45,6 +46,17 @@ TEST_F(Startup, SplashMakesRoomForTheFirstWindow)
     QWidget window;
     window.show();
     EXPECT_FALSE(splash && splash->isVisible());
+}
+
+// Some desktops give it the focus.
+TEST_F(Startup, WhatTheSplashOwnsOutlivesIt)
+{
+    ShowSplash();
+    ASSERT_TRUE(QApplication::activeWindow());
+    TProgress progress("A verificar os dados...");
+    QTest::qWait(1);
+    progress.Step(50);
+    EXPECT_EQ(QApplication::activeWindow()->windowTitle(), "Processo");
 }
 
 TEST_F(Startup, AboutBoxNamesProgramVersionAndMaker)
