@@ -9,6 +9,8 @@
 #include <QSet>
 #include <QtEndian>
 
+#include <unistd.h>
+
 namespace {
 
 // Where the engine writes what, in version 12 of its files. The numbers are little-endian.
@@ -43,9 +45,13 @@ public:
     }
 
     quint32 Count() const { return pageSize > 0 ? quint32(m_file.size() / pageSize) : 0; }
+    // One call of the system: a start reads hundreds of thousands.
     QByteArray Read(quint32 page, qint64 length, qint64 at = 0)
     {
-        return m_file.seek(page * pageSize + at) ? m_file.read(length) : QByteArray();
+        QByteArray bytes(length, Qt::Uninitialized);
+        bytes.truncate(
+            std::max<qsizetype>(0, pread(m_file.handle(), bytes.data(), size_t(length), page * pageSize + at)));
+        return bytes;
     }
     void Write(quint32 page, const QByteArray &bytes, qint64 at = 0)
     {
