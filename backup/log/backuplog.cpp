@@ -20,7 +20,6 @@
 
 // Part of the file's name, so that another structure never meets this one.
 static const QString LogVersion = "4";
-constexpr int PageSize = 4096;
 static const QString LossyRepair = "Reparação de dados com perda de registos. ";
 constexpr int DocsPerStep = 20'000;
 
@@ -245,7 +244,7 @@ static void Make(const TDatabaseLogin &place)
     file.Remove();
     {
         TDatabase log;
-        log.Create(unfinished, PageSize);
+        log.Create(unfinished);
         TTransaction transaction(log);
         RunSqlScript(log, Schema);
         transaction.Commit();

@@ -364,7 +364,7 @@ void TDatabase::Reconnect()
         SetSessionValue(name, value);
 }
 
-void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
+void TDatabase::Create(const TDatabaseLogin &login)
 {
     Disconnect();
     if (!IsRemotePath(login.database) && QFileInfo::exists(login.database))
@@ -373,7 +373,8 @@ void TDatabase::Create(const TDatabaseLogin &login, int pageSize)
     AddLogin(block, login);
     block.Add(isc_dpb_lc_ctype, "WIN1252");
     block.Add(isc_dpb_sql_dialect, 1);
-    block.Add(isc_dpb_page_size, pageSize);
+    block.Add(isc_dpb_page_size, DatabasePageSize);
+    block.Add(isc_dpb_set_page_buffers, DatabaseBuffers);
     block.Add(isc_dpb_set_db_charset, "WIN1252");
     block.Add(isc_dpb_sweep_interval, 0);
     TStatus status;

@@ -39,7 +39,7 @@ public:
 
     void Connect(const TDatabaseLogin &login);
     // Makes an empty database and connects to it; an existing file is an error.
-    void Create(const TDatabaseLogin &login, int pageSize = 16384);
+    void Create(const TDatabaseLogin &login);
     void Disconnect();
     // Whether what is committed waits for the disk, as it usually does. Without it, bulk work is many times faster and
     // a power cut may damage the file.

@@ -9,6 +9,8 @@
 #include <QSet>
 #include <QtEndian>
 
+#include <unistd.h>
+
 namespace {
 
 // Where the engine writes what, in version 12 of its files. The numbers are little-endian.
@@ -20,7 +22,6 @@ constexpr int ListLengthAt = 24, ListAt = 32;                                   
 constexpr int UsedAt = 24, FreePagesAt = 28;                                                        // free pages
 constexpr int SmallestPage = 4096;
 enum PageType : char { Unused = 0, FreePages = 2, Transactions = 3, PageList = 4, Generators = 9, Changes = 10 };
-constexpr quint32 FreePagesPage = 1;
 
 quint32 Number(const QByteArray &page, qsizetype at)
 {
@@ -44,9 +45,13 @@ public:
     }
 
     quint32 Count() const { return pageSize > 0 ? quint32(m_file.size() / pageSize) : 0; }
+    // One call of the system: a start reads hundreds of thousands.
     QByteArray Read(quint32 page, qint64 length, qint64 at = 0)
     {
-        return m_file.seek(page * pageSize + at) ? m_file.read(length) : QByteArray();
+        QByteArray bytes(length, Qt::Uninitialized);
+        bytes.truncate(
+            std::max<qsizetype>(0, pread(m_file.handle(), bytes.data(), size_t(length), page * pageSize + at)));
+        return bytes;
     }
     void Write(quint32 page, const QByteArray &bytes, qint64 at = 0)
     {
@@ -137,29 +142,47 @@ qint64 ForgottenTransactions(TPageReader &file, const THeads &heads)
     return std::max<qint64>(0, ended - Number(file.Read(0, HeadSize * 2), NewestTransactionAt));
 }
 
-bool HasListOfFreePages(TPageReader &file)
+quint32 PagesInAList(const TPageReader &file)
 {
-    return file.Read(FreePagesPage, 1) == QByteArray(1, FreePages);
+    return quint32(8 * (file.pageSize - FreePagesAt));
+}
+
+// The first lies behind the first page, each other one before the pages that it tells of.
+quint32 PlaceOfList(quint32 firstPage)
+{
+    return firstPage == 0 ? 1 : firstPage - 1;
+}
+
+// The first pages of those lists of free pages that are gone. The last comes first: the one before tells of its place.
+QList<quint32> LostListsOfFreePages(TPageReader &file)
+{
+    QList<quint32> lost;
+    for (quint32 first = 0; first < file.Count(); first += PagesInAList(file)) {
+        if (file.Read(first, 1) != QByteArray(1, Unused)
+            && file.Read(PlaceOfList(first), 1) != QByteArray(1, FreePages))
+            lost.prepend(first);
+    }
+    return lost;
 }
 
 // Takes every page that was ever used as still in use. The engine's repair then finds those that are not.
-void RebuildListOfFreePages(TPageReader &file)
+void RebuildListOfFreePages(TPageReader &file, quint32 first)
 {
     QByteArray list(file.pageSize, '\xFF');
     list.replace(0, FreePagesAt, QByteArray(FreePagesAt, '\0'));
     list[0] = FreePages;
-    qToLittleEndian(FreePagesPage, list.data() + PageNumberAt);
-    const quint32 count = std::min(file.Count(), quint32(8 * (file.pageSize - FreePagesAt)));
+    qToLittleEndian(PlaceOfList(first), list.data() + PageNumberAt);
+    const quint32 count = std::min(file.Count() - first, PagesInAList(file));
     quint32 used = 0;
     for (quint32 page = 0; page < count; ++page) {
-        if (page != FreePagesPage && file.Read(page, 1) == QByteArray(1, Unused))
+        if (first + page != PlaceOfList(first) && file.Read(first + page, 1) == QByteArray(1, Unused))
             continue;
         char &byte = list.data()[FreePagesAt + page / 8];
         byte = char(byte & ~(1 << (page % 8)));
         used = page + 1;
     }
     qToLittleEndian(used, list.data() + UsedAt);
-    file.Write(FreePagesPage, list);
+    file.Write(PlaceOfList(first), list);
 }
 
 // The engine's repair stops at a page of rubbish that claims to be enciphered. Without the claim it drops the page.
@@ -184,7 +207,7 @@ bool TFilePages::HasSpoiltPages() const
     if (file.Count() == 0)
         return false;
     const THeads heads = ReadHeads(file, QDeadlineTimer(500));
-    return heads.spoilt || !HasListOfFreePages(file) || ForgottenTransactions(file, heads) > 0;
+    return heads.spoilt || !LostListsOfFreePages(file).isEmpty() || ForgottenTransactions(file, heads) > 0;
 }
 
 QStringList TFilePages::Damage() const
@@ -192,8 +215,8 @@ QStringList TFilePages::Damage() const
     TPageReader file(m_fileName, QFile::ReadOnly);
     if (file.Count() == 0)
         return {};
-    if (!HasListOfFreePages(file))
-        return {"Erros em páginas da base de dados: 1"};
+    if (const qsizetype lost = LostListsOfFreePages(file).size(); lost > 0)
+        return {"Erros em páginas da base de dados: " + QString::number(lost)};
     const qint64 forgotten = ForgottenTransactions(file, ReadHeads(file, QDeadlineTimer(QDeadlineTimer::Forever)));
     return forgotten > 0 ? QStringList{"Erros em transações: " + QString::number(forgotten)} : QStringList();
 }
@@ -204,8 +227,8 @@ void TFilePages::Mend() const
     if (file.Count() == 0)
         return;
     ClearFalseCipherMarks(file);
-    if (!HasListOfFreePages(file))
-        RebuildListOfFreePages(file);
+    for (const quint32 first : LostListsOfFreePages(file))
+        RebuildListOfFreePages(file, first);
     const THeads heads = ReadHeads(file, QDeadlineTimer(QDeadlineTimer::Forever));
     if (ForgottenTransactions(file, heads) > 0) {
         QByteArray newest(4, '\0');

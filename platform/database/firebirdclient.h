@@ -22,6 +22,10 @@ void RequireFile(const QString &path);
 void RequireFreeFile(const QString &path);
 inline constexpr char ReadOnlyDisk[] = "O disco da base de dados só deixa ler, e não escrever";
 
+// Of every database that the program makes or restores. A disk writes so much at once, so that a power cut leaves each
+// page whole or as it was. The pages in memory are 32 MB, here and on a server.
+inline constexpr int DatabasePageSize = 4096, DatabaseBuffers = 8192;
+
 // For every connection to a server. By default the client also answers one that cannot prove to know the password, with
 // a weak hash of it, and then talks to it in clear.
 inline constexpr char ServerRules[] = "AuthClient = Srp256, Srp\nWireCrypt = Required";

@@ -301,6 +301,8 @@ static void RestoreInto(const TDatabaseLogin &login, const QString &fileName, co
     work.Add(isc_spb_bkp_file, QStringLiteral("stdin"));
     work.Add(isc_spb_options, int(isc_spb_res_create | isc_spb_res_no_shadow)
                                   | (withKeys ? 0 : isc_spb_res_deactivate_idx | isc_spb_res_no_validity));
+    work.Add(isc_spb_res_page_size, DatabasePageSize);
+    work.Add(isc_spb_res_buffers, DatabaseBuffers);
     if (repairTexts) {
         work.Add(isc_spb_res_fix_fss_data, QStringLiteral("WIN1252"));
         work.Add(isc_spb_res_fix_fss_metadata, QStringLiteral("WIN1252"));

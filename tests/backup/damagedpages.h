@@ -7,19 +7,21 @@
 #include <QFile>
 #include <QtEndian>
 
+inline constexpr int PageSize = 4096;
+
 enum class TPageKind { Rows = 5, Index = 7 };
 
 // Spoils the pages of a table in the file of the business database, which is left disconnected; of several, only the
 // last ones. Without rubbish for the whole page, only the list of its rows. Where only its last bytes get the rubbish,
 // that lies in the first rows.
 inline void DamageTable(const QString &table, const QString &path, std::optional<char> rubbish = {},
-                        TPageKind kind = TPageKind::Rows, int pages = INT_MAX, int lastBytes = 16384)
+                        TPageKind kind = TPageKind::Rows, int pages = INT_MAX, int lastBytes = PageSize)
 {
     const int id =
         ReadValue("SELECT RDB$RELATION_ID FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = :NAME", {{"NAME", table}})
             .toInt();
     TDatabase::Main().Disconnect();
-    constexpr int PageSize = 16384, CountOffset = 22, RowsOffset = 24;
+    constexpr int CountOffset = 22, RowsOffset = 24;
     const int tableOffset = kind == TPageKind::Rows ? 20 : 28;
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
@@ -49,7 +51,7 @@ public:
     {
         EXPECT_TRUE(m_file.open(QFile::ReadWrite));
         const QByteArray bytes = m_file.readAll();
-        for (qsizetype page = Size; page < bytes.size(); page += Size) {
+        for (qsizetype page = PageSize; page < bytes.size(); page += PageSize) {
             if (bytes[page] == char(TPageKind::Rows)
                 && qFromLittleEndian<quint16>(bytes.constData() + page + 20) == table)
                 m_places << page;
@@ -59,7 +61,7 @@ public:
     QByteArray Read(qsizetype page)
     {
         m_file.seek(m_places.at(page));
-        return m_file.read(Size);
+        return m_file.read(PageSize);
     }
     void Write(qsizetype page, const QByteArray &content)
     {
@@ -68,7 +70,6 @@ public:
     }
 
 private:
-    static constexpr int Size = 16384;
     QFile m_file;
     QList<qsizetype> m_places;
 };
@@ -78,7 +79,7 @@ private:
 enum class TSystemIndex { ByTable = 1, ByName = 2 };
 inline void DamageSystemIndex(const QString &path, TSystemIndex index = TSystemIndex::ByName)
 {
-    constexpr int PageSize = 16384, ColumnsOfTables = 5;
+    constexpr int ColumnsOfTables = 5;
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const QByteArray bytes = file.readAll();

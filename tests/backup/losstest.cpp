@@ -787,7 +787,7 @@ TEST_P(LossTest, WhatIsLostOfLastYearClosesNoSeriesOfThisYear)
     Backup(Order());
     const int table = TableId("DOC_CAB_CLI");
     TDatabase::Main().Disconnect();
-    TDatabasePages(DataFile(), table).Write(0, QByteArray(16384, '\0'));
+    TDatabasePages(DataFile(), table).Write(0, QByteArray(PageSize, '\0'));
     TDatabase::Main().Connect(login);
     Repair("Erros corrigidos.");
     ASSERT_FALSE(RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE NUMERO < 2701000000"));

@@ -241,7 +241,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
         AddArticle("A" + QString::number(i), "Artigo", 1, Normal, {{"OBSERVACOES", QString(7000, 'a')}});
     filling.Commit();
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"OBSERVACOES", QString(7000, 'm')}});
-    InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(16384, '\0')); }, "ARTIGOS");
+    InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(PageSize, '\0')); }, "ARTIGOS");
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect(
@@ -257,7 +257,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
         [](TDatabasePages &pages) {
             for (int page = 0; page < pages.Count(); ++page)
                 if (pages.Read(page).contains("Martelo de orelhas"))
-                    pages.Write(page, QByteArray(16384, '\0'));
+                    pages.Write(page, QByteArray(PageSize, '\0'));
         },
         "ARTIGOS");
     ask.Expect("Preparar BD para Cópia de Segurança?");
@@ -276,7 +276,7 @@ TEST_P(ProofTest, ARepairCallsNoCardLostThatIsThere)
         SCOPED_TRACE(table);
         const QString count = QString("SELECT COUNT(*) FROM ") + table;
         const int all = ReadValue(count).toInt();
-        InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(16384, '\0')); }, table);
+        InPages([](TDatabasePages &pages) { pages.Write(0, QByteArray(PageSize, '\0')); }, table);
         ask.Expect("Preparar BD para Cópia de Segurança?");
         ask.Expect(QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2")
                        .arg(cards)
@@ -402,7 +402,7 @@ TEST_P(LocalProofTest, WhatADiskSpoilsAfterAnOrderlyEndIsNoticedAtTheStart)
         TDatabase::Main().Disconnect();
         {
             TDatabasePages pages(DataFile(), table);
-            pages.Write(1, wipedOut ? QByteArray(16384, '\0') : pages.Read(0));
+            pages.Write(1, wipedOut ? QByteArray(PageSize, '\0') : pages.Read(0));
         }
         const TDamageWatch damage;
         EXPECT_THROW(start(), EDatabaseError);
@@ -488,7 +488,7 @@ TEST_P(LocalProofTest, WhatCannotBeComparedBecauseOfItsIndexesIsKept)
 {
     const QString file = Backup(Order());
     IssueUpTo(48);
-    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    DamageTable("DOC_CAB_CLI", DataFile(), 'U', TPageKind::Index, INT_MAX, PageSize - 34);
     TDatabase::Main().Connect(login);
     ask.Expect("Indique o motivo", "Ensaio");
     ask.Expect("se perdem");

@@ -144,7 +144,6 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
 // A disk that has lost its last write of the page where the engine keeps which transactions were committed.
 TEST_P(LocalRescueTest, DocumentsThatDamagedDataHaveForgottenKeepTheirNumbers)
 {
-    constexpr int PageSize = 16384;
     constexpr char Transactions = 3;
     Backup(Order());
     TDatabase::Main().Disconnect();
@@ -174,7 +173,6 @@ TEST_P(LocalRescueTest, DocumentsThatDamagedDataHaveForgottenKeepTheirNumbers)
 // A disk that has lost its last write of the first page, or has wiped out the list of free ones, after an orderly end.
 TEST_P(LocalRescueTest, WhatTheFirstPagesHaveForgottenComesBack)
 {
-    constexpr int PageSize = 16384;
     for (const bool wipedOut : {false, true}) {
         SCOPED_TRACE(wipedOut);
         const int docs = Docs() + 2;
@@ -203,7 +201,7 @@ TEST_P(LocalRescueTest, WhatTheFirstPagesHaveForgottenComesBack)
 TEST_P(LocalRescueTest, ATornIndexOfTheSettingsKeepsNobodyOut)
 {
     Issue(ClientType::Invoice, bakery, {{hammer}});
-    DamageTable("APP_PROPS", DataFile(), 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    DamageTable("APP_PROPS", DataFile(), 'U', TPageKind::Index, INT_MAX, PageSize - 34);
     // The last start has ended without a word.
     Write(DataFolder() + "/abertura", {});
     answers.Expect("Verificar e reparar os dados?", "Sim");

@@ -54,7 +54,7 @@ protected:
     void DamageAnIndex()
     {
         ASSERT_TRUE(ConnectDatabase());
-        DamageTable("LIVRO_NACION", path, '\0', TPageKind::Index, 1, 16384 - 200);
+        DamageTable("LIVRO_NACION", path, '\0', TPageKind::Index, 1, PageSize - 200);
     }
 
     // A file of this computer is looked into before it is opened.
@@ -120,7 +120,7 @@ TEST_P(CleanEnd, ATornIndexBesideTheMarkEndsNoStart)
 {
     WorkUntilThePowerFails();
     TDatabase::Main().Connect(server ? server->Login("dados.fdb") : TDatabaseLogin{path});
-    DamageTable("APP_PROPS", path, 'U', TPageKind::Index, INT_MAX, 16384 - 34);
+    DamageTable("APP_PROPS", path, 'U', TPageKind::Index, INT_MAX, PageSize - 34);
     for (int start = 1; start <= 3; ++start) {
         SCOPED_TRACE(start);
         EXPECT_TRUE(StartFindsDamage());

@@ -17,6 +17,9 @@ protected:
         TDatabase database;
         database.Create(login);
         database.Execute("CREATE TABLE T (NOME VARCHAR(20) CHARACTER SET WIN1252)");
+        // Larger than the file of 1 MB that the engine needs for its locks.
+        for (int i = 0; i < 30; ++i)
+            database.Execute("CREATE TABLE T" + QString::number(i) + " (ID INTEGER)");
         database.Disconnect();
         TFirebirdServices(login).Backup(backup);
     }
@@ -51,7 +54,7 @@ TEST_F(ConfinedCopy, TellsAFullDiskFromABadFile)
 {
     rlimit usually;
     getrlimit(RLIMIT_FSIZE, &usually);
-    for (const rlim_t room : {500'000, 1'200'000}) {
+    for (const rlim_t room : {500'000, 1'100'000}) {
         const rlimit little{.rlim_cur = room, .rlim_max = usually.rlim_max};
         const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &little);

@@ -56,7 +56,7 @@ TEST(CreateDatabase, LeavesNothingBehindWhenTheDiskIsFull)
     const QString path = folder.filePath("dados.fdb");
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit small{5'000'000, usual.rlim_max};
+    const rlimit small{2'000'000, usual.rlim_max};
     signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
     EXPECT_THROW(CreateDatabase({.database = path}), EDatabaseError);
@@ -79,11 +79,11 @@ TEST(CreateDatabase, OnAServer)
     EXPECT_THROW(CreateDatabase(login), EDatabaseError);
 }
 
-static int SweepInterval(const TDatabaseLogin &login)
+static QVariantList Properties(const TDatabaseLogin &login)
 {
     TDatabase database;
     database.Connect(login);
-    return database.Row("SELECT MON$SWEEP_INTERVAL FROM MON$DATABASE")->first().toInt();
+    return *database.Row("SELECT MON$SWEEP_INTERVAL, MON$PAGE_SIZE, MON$PAGE_BUFFERS FROM MON$DATABASE");
 }
 
 static void RunTool(const QString &tool, const QStringList &arguments)
@@ -92,23 +92,26 @@ static void RunTool(const QString &tool, const QStringList &arguments)
 }
 
 // What a sweep does after a kill is shown by tests/killed.
-TEST(Sweeping, IsForbiddenInEveryDatabaseThatTheProgramOpens)
+TEST(Databases, AreNeverSweptAndHavePagesThatADiskWritesWhole)
 {
     TFirebirdServer server;
     const QString local = server.FilePath("loja.fdb"), older = server.FilePath("antiga.fdb");
-    CreateDatabase({.database = local});
-    EXPECT_EQ(SweepInterval({.database = local}), 0);
-
-    ASSERT_TRUE(QFile::copy(local, older));
-    RunTool("gfix", {"-housekeeping", "20000", older});
     const QString backup = server.FilePath("antiga.fbk");
+    const QVariantList usual{0, 4096, 8192};
+    CreateDatabase({.database = local});
+    EXPECT_EQ(Properties({.database = local}), usual);
+
+    RunTool("gbak", {"-backup", local, backup});
+    RunTool("gbak", {"-create", "-page_size", "16384", "-buffers", "2048", backup, older});
+    RunTool("gfix", {"-housekeeping", "20000", older});
+    ASSERT_TRUE(QFile::remove(backup));
     RunTool("gbak", {"-backup", older, backup});
-    EXPECT_EQ(SweepInterval({.database = older}), 0);
+    EXPECT_EQ(Properties({.database = older}), QVariantList({0, 16384, 2048}));
 
     for (const TDatabaseLogin &login : {TDatabaseLogin{server.FilePath("nova.fdb")}, server.Login("restaurada.fdb")}) {
         SCOPED_TRACE(login.database.toStdString());
         TFirebirdServices(login).Restore(backup);
-        EXPECT_EQ(SweepInterval(login), 0);
+        EXPECT_EQ(Properties(login), usual);
     }
 }
 

@@ -8,14 +8,13 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-// Small pages, so that the states of the transactions fill more than one.
 class FilePages : public testing::Test
 {
 protected:
     FilePages()
     {
         TDatabase database;
-        database.Create(login, PageSize);
+        database.Create(login);
         database.Execute("CREATE TABLE T (ID INTEGER)");
         database.Disconnect();
         TDatabase::SetForcedWrites(login, false);
@@ -103,11 +102,23 @@ TEST_F(FilePages, AnOlderFirstPageIsFoundAndForgetsNothing)
     }
 }
 
-TEST_F(FilePages, AWipedOutListOfFreePagesIsMadeAnew)
+TEST_F(FilePages, WipedOutListsOfFreePagesAreMadeAnew)
 {
+    constexpr int PagesInAList = 8 * (PageSize - 28);
+    {
+        TDatabase database;
+        database.Connect(login);
+        database.Execute("CREATE TABLE FILLING (TEXT VARCHAR(3000))");
+        database.Execute("EXECUTE BLOCK AS DECLARE N INTEGER = " + QString::number(PagesInAList)
+                         + "; BEGIN WHILE (N > 0) DO BEGIN INSERT INTO FILLING VALUES (RPAD('', 3000, 'AB'));"
+                           + " N = N - 1; END END");
+    }
     Insert(2000);
-    Write(1, QByteArray(PageSize, '\0'));
+    EXPECT_TRUE(IsSound(login.database));
+    for (const int list : {1, PagesInAList - 1})
+        Write(list, QByteArray(PageSize, '\0'));
     const TFilePages pages(login.database);
+    EXPECT_EQ(pages.Damage(), QStringList("Erros em páginas da base de dados: 2"));
     EXPECT_TRUE(pages.HasSpoiltPages());
     // The engine's own check would not come to an end.
     EXPECT_FALSE(TFirebirdServices(login).Repair(TFirebirdServices::Check).isEmpty());

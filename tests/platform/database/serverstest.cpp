@@ -240,7 +240,7 @@ TEST_P(FirebirdServices, AFullDiskIsToldAndLeavesNothing)
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     // The engine in the program needs a file of 1 MB for its locks.
-    const rlimit little{.rlim_cur = server ? 60'000u : 2'000'000u, .rlim_max = usual.rlim_max};
+    const rlimit little{.rlim_cur = server ? 60'000u : 1'100'000u, .rlim_max = usual.rlim_max};
     const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &little);
     if (server)
@@ -260,7 +260,7 @@ TEST_P(FirebirdServices, DamageIsFoundAndMended)
 
     QFile file(server ? server->FilePath("dados.fdb") : login.database);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
-    constexpr int PageSize = 16384;
+    constexpr int PageSize = 4096;
     constexpr char DataPage = 5;
     QList<qint64> pages;
     for (qint64 at = 0; at < file.size(); at += PageSize) {
