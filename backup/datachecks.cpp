@@ -191,46 +191,6 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs)
            + WithRest(names, qsizetype(docs.size())) + '.';
 }
 
-bool HasMissingDocTypes(int company)
-{
-    using namespace ClientType;
-    const std::initializer_list<int> needed = {Invoice,
-                                               CashSale,
-                                               DebitNote,
-                                               CreditNote,
-                                               Quote,
-                                               ProForma,
-                                               TransportGuide,
-                                               DeliveryGuide,
-                                               ReturnNote,
-                                               InternalOut,
-                                               InternalIn,
-                                               SalesTicket,
-                                               Receipt,
-                                               Order,
-                                               SimplifiedInvoice,
-                                               SupplierType::InternalIn,
-                                               SupplierType::InternalOut,
-                                               SupplierOrder,
-                                               ComposedArticle,
-                                               ComposedComponents,
-                                               DecomposedArticle,
-                                               DecomposedComponents,
-                                               CashVATRectification,
-                                               Compensation,
-                                               SupplierType::Payment,
-                                               OldReceipt,
-                                               DebitEntry,
-                                               CreditEntry,
-                                               ImportExpense,
-                                               ConsignmentGuide,
-                                               WorkSheet};
-    const auto count = TDatabase::Main().Row(
-        "SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN " + SQLList(needed),
-        {{"EMPRESA", company}});
-    return count->first().toInt() != std::ssize(needed);
-}
-
 // A conversion leaves an index off when the older data repeat a value that must not. Once the user has changed that, it
 // can be built.
 static void ReviveIndexes()

@@ -44,9 +44,6 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs);
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 int LastWholeDoc(TDatabase &data);
 
-// The company lacks a document type without which no document can be issued.
-bool HasMissingDocTypes(int company);
-
 // Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it
 // knows from the time when the tables were empty. Indexes that are off are switched on, where the data allow it.
 void RefreshIndexStatistics();

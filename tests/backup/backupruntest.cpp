@@ -399,6 +399,16 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
     EXPECT_EQ(Leftovers(), QStringList());
 }
 
+TEST_P(LocalBackupTest, TheBusinessKeepsItsBackupsWhenTheCertificatesNumberChanges)
+{
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 99");
+    const QString file = Backup(Order());
+    WriteKeyFile(KeyFile::Certificate, "1234");
+    ForgetKeys();
+    Restore(file);
+    EXPECT_EQ(Docs(), 2);
+}
+
 TEST_P(LocalBackupTest, WithoutDocumentsTheUserDecidesAboutTheBackupOfAnother)
 {
     const QString file = Backup(Order());
