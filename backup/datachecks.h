@@ -21,8 +21,8 @@ std::optional<TDataProblem> CheckDataIntegrity();
 // The same of an older database, before it is converted. A check that cannot be made raises EDatabaseError.
 std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 
-// Nobody can work without their rows.
-inline const QStringList VitalTables{"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"};
+// Nobody can work without their rows, and nothing brings them back.
+inline const QStringList VitalTables{"EMPRESA", "DOC_SERIES"};
 // Those that have none left, though documents were issued by them. Some damage the engine reads over without a word.
 QStringList FindEmptiedTables(TDatabase &data);
 // The user's word for a table's rows.

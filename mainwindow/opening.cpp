@@ -218,13 +218,13 @@ bool OpenSession(TMainForm &form)
     // Before anybody trusts a figure.
     if (!CheckAfterUncleanEnd())
         return false;
-    if (DataVersion(TDatabase::Main()) == ProgramVersion)
-        PutProgramRowsBack(TDatabase::Main());
     // Before anything makes new ones, such as a series, whose numbers would begin again.
     if (!FindEmptiedTables(TDatabase::Main()).isEmpty()) {
         NoteDamage();
         return false;
     }
+    if (DataVersion(TDatabase::Main()) == ProgramVersion)
+        PutProgramRowsBack(TDatabase::Main());
     LogOutTheCutOff();
     if (!BringDataUpToDate())
         return false;

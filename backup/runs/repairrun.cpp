@@ -99,7 +99,8 @@ bool Rebuild(const TDatabaseLogin &work, TExclusiveMode &exclusive, const TRunCo
         const TScratchDatabase converted(Scratch::Converted);
         TDatabase incomplete;
         incomplete.Connect(work);
-        if (!RunConversion(incomplete, converted.Login(), exclusive, run, 90, 95))
+        PutVersionBack(incomplete);
+        if (!RunConversion(incomplete, converted.Login(), exclusive, run, 90, 95, TRepeatedRows::LeaveOut))
             return false;
         incomplete.Disconnect();
         database.ReplaceBy(converted.Login());

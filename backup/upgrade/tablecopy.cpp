@@ -164,24 +164,43 @@ void CopyTable(TConversionRun &run, const QString &table)
 }
 
 // The statements of the schema that make them, by table.
-static std::map<QString, QStringList> ProgramRows()
+static QMap<QString, QStringList> ProgramRows()
 {
     static const QRegularExpression insert(R"(^INSERT INTO (\w+) )");
-    std::map<QString, QStringList> rows;
+    QMap<QString, QStringList> rows;
     for (const QString &script : SchemaScripts()) {
         for (const QString &statement : SplitSqlScript(script)) {
             const QString table = insert.match(statement).captured(1);
-            if (TablesOfProgram.contains(table) || (RowsOfProgram.contains(table) && statement.contains("VALUES (-1,")))
+            // Of the users the supervisor, where nobody is left who could enter.
+            if (TablesOfProgram.contains(table) || table == "USERS"
+                || (RowsOfProgram.contains(table) && statement.contains("VALUES (-1,")))
                 rows[table] << statement;
         }
     }
     return rows;
 }
 
+QStringList TablesThatComeBack()
+{
+    return TablesOfProgram + QStringList("TIPOS_DOCUMENTO");
+}
+
+// It is written at each backup. Documents name the version that has issued them.
+void PutVersionBack(TDatabase &data)
+{
+    if (data.Row("SELECT 1 FROM ZOR WHERE VERSAOBD > 0"))
+        return;
+    data.Execute("DELETE FROM ZOR");
+    data.Execute(ProgramRows()["ZOR"].first());
+    data.Execute(
+        "UPDATE ZOR SET VERSAOBD = COALESCE((SELECT MAX(DCC_APP_VER) FROM DOC_CAB_CLI WHERE DCC_APP_VER > 0), VERSAOBD)");
+}
+
 void PutProgramRowsBack(TDatabase &data)
 {
     TTransaction transaction(data);
-    for (const auto &[table, inserts] : ProgramRows()) {
+    PutVersionBack(data);
+    for (const auto &[table, inserts] : ProgramRows().asKeyValueRange()) {
         const auto ofProgram = RowsOfProgram.find(table);
         const QString count =
             "SELECT COUNT(*) FROM " + table + (ofProgram == RowsOfProgram.end() ? "" : " WHERE " + ofProgram->second);

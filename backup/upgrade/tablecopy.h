@@ -1,6 +1,7 @@
 #pragma once
 
-class QString;
+#include <QStringList>
+
 class TConversionRun;
 class TDatabase;
 
@@ -16,4 +17,6 @@ void CopyGenerators(TConversionRun &run);
 // In data of the present version: the rows that come with the program, where damage or somebody has taken some. A
 // document type then has lost the note of its last documents, which a supervisor has to confirm.
 void PutProgramRowsBack(TDatabase &data);
+QStringList TablesThatComeBack();
+void PutVersionBack(TDatabase &data);
 void GiveDocTypesToCompanies(TDatabase &data);

@@ -55,10 +55,10 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
 TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
 {
     TMainForm form;
-    DamageTable("USERS", GetDatabasePath());
+    DamageTable("EMPRESA", GetDatabasePath());
     answers.Expect("Verificar e reparar os dados?", "Sim");
     answers.Expect("Preparar BD para Cópia de Segurança?", "Sim");
-    answers.Expect("A reparação perderia utilizadores");
+    answers.Expect("A reparação perderia empresas");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     EXPECT_FALSE(form.StartSession());
     EXPECT_EQ(QDir(data.path()).entryList({"*.fdb_*"}), QStringList()) << "the damaged file stays as it is";

@@ -1,13 +1,10 @@
 #include "backup/backupsettings.h"
-#include "backup/loss/loss.h"
 #include "backup/runs/backuprun.h"
 #include "frame/data/rows.h"
 #include "frame/login/grlloginsetdlg.h"
 #include "frame/login/passwddlg.h"
-#include "frame/start/cleanend.h"
-#include "frame/start/connection.h"
 #include "mainwindow/mainform.h"
-#include "platform/database/firebirdservices.h"
+#include "tests/backup/damagedpages.h"
 #include "tests/purchases/purchases.h"
 #include "tests/support/powercut.h"
 
@@ -16,70 +13,46 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTest>
+#include <QtEndian>
 
 #include <filesystem>
 
-static constexpr int OldPage = 16384, DiskPage = 4096;
+// Older databases have pages of 16 KB, of which a disk writes 4 KB at once.
+static constexpr int OldPage = 16384, Written = 4096;
+static const QString Password = "segredo1";
 
 static QByteArray Content(const QString &path)
 {
     QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    return file.readAll();
 }
 
-// Each page that is written to a file while this lives.
-class TPageWrites
+// The file, cut off in the middle of the last write that the work makes to a page with rows of each table.
+static QMap<int, QByteArray> TornStates(const QString &path, const std::function<void()> &work)
 {
-public:
-    TPageWrites(const QString &path, const std::function<void()> &work)
-        : m_path(path), m_first(Content(path)), m_last(m_first)
-    {
-        {
-            const TAtEachWrite watch([this] { Note(); });
-            work();
-        }
-        Note();
-    }
-
-    qsizetype Count() const { return m_writes.size(); }
-    // What a power cut leaves in the middle of one of them.
-    QByteArray TornAt(qsizetype write, int written = DiskPage) const
-    {
-        QByteArray file = m_first;
-        for (qsizetype i = 0; i <= write; ++i) {
-            const auto &[at, page] = m_writes[i];
-            file.resize(std::max(file.size(), at + OldPage), '\0');
-            file.replace(at, i < write ? OldPage : written, i < write ? page : page.first(written));
-        }
-        return file;
-    }
-    QString Name(qsizetype write) const
-    {
-        const auto &[at, page] = m_writes[write];
-        const int kind = page[0];
-        const int table = kind == 5   ? *reinterpret_cast<const quint16 *>(page.constData() + 20)
-                          : kind == 7 ? *reinterpret_cast<const quint16 *>(page.constData() + 28)
-                                      : 0;
-        return QString("write %1, page %2 of kind %3, table %4").arg(write).arg(at / OldPage).arg(kind).arg(table);
-    }
-
-private:
-    void Note()
-    {
-        const QByteArray now = Content(m_path);
+    constexpr int Rows = 5, TableAt = 20;
+    QMap<int, QByteArray> torn;
+    QByteArray last = Content(path);
+    const auto look = [&] {
+        QByteArray now = Content(path);
         for (qsizetype at = 0; at + OldPage <= now.size(); at += OldPage) {
-            const QByteArrayView page(now.constData() + at, OldPage);
-            if (at >= m_last.size() || page != QByteArrayView(m_last.constData() + at, OldPage))
-                m_writes.push_back({at, page.toByteArray()});
+            const QByteArrayView page = QByteArrayView(now).sliced(at, OldPage);
+            if (page[0] != Rows || (at < last.size() && page == QByteArrayView(last).sliced(at, OldPage)))
+                continue;
+            QByteArray state = last;
+            state.resize(std::max(state.size(), at + OldPage), '\0');
+            torn[qFromLittleEndian<quint16>(page.data() + TableAt)] = state.replace(at, Written, page.first(Written));
         }
-        m_last = now;
+        last = std::move(now);
+    };
+    {
+        const TAtEachWrite watch(look);
+        work();
     }
-
-    QString m_path;
-    QByteArray m_first;
-    QByteArray m_last;
-    QList<std::pair<qsizetype, QByteArray>> m_writes;
-};
+    look();
+    return torn;
+}
 
 // Says yes to whatever leads back to work.
 class TWillingUser : public QObject
@@ -92,48 +65,38 @@ public:
         auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr;
         if (window && window->isWindow() && window->isModal() && !event->spontaneous()
             && !window->findChild<QProgressBar *>())
-            m_answers.Expect({}, [this](QWidget *shown) { Answer(shown); });
+            m_answers.Expect({}, [](QWidget *shown) { Answer(shown); });
         return false;
     }
-    QStringList heard;
 
 private:
-    void Answer(QWidget *window)
+    static void Answer(QWidget *window)
     {
-        const QString text = Answers::TextOf(window);
-        heard << text;
         if (auto *login = qobject_cast<TPasswordDlg *>(window)) {
             login->Edit1->setText("zor");
-            login->Edit2->setText("segredo1");
+            login->Edit2->setText(Password);
             QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
             return;
         }
-        if (auto *set = qobject_cast<TGrlLoginSetDlg *>(window)) {
-            QTest::keyClicks(set->edPassW, "segredo1");
-            QTest::keyClicks(set->edPassConf, "segredo1");
-            QTest::mouseClick(set->btOk, Qt::LeftButton);
+        if (auto *choice = qobject_cast<TGrlLoginSetDlg *>(window)) {
+            choice->edPassW->setText(Password);
+            choice->edPassConf->setText(Password);
+            QTest::mouseClick(choice->btOk, Qt::LeftButton);
             return;
         }
-        if (text.contains("Por favor efetue")) {
-            QTest::keyClick(window, Qt::Key_Return);
-            return;
-        }
-        const bool no = text.contains("Foi emitido mais algum documento") || text.contains("Restaurar uma cópia")
-                        || text.contains("Indicar outra localização");
-        QPushButton *usual = nullptr;
+        const QString text = Answers::TextOf(window);
+        const bool gaveUp = text.contains("Restaurar uma cópia de segurança?");
+        EXPECT_FALSE(gaveUp) << text.toStdString();
+        const char *answer = gaveUp || text.contains("Foi emitido mais algum documento") ? "Não" : "Sim";
         for (QPushButton *button : window->findChildren<QPushButton *>()) {
-            const QString caption = QString(button->text()).remove('&');
-            if (!button->isVisible())
-                continue;
-            if (caption == (no ? "Não" : "Sim")) {
+            if (button->isVisible() && button->text().remove('&') == answer) {
                 QTest::mouseClick(button, Qt::LeftButton);
                 return;
             }
-            if (!usual || button->isDefault())
-                usual = button;
         }
-        usual ? QTest::mouseClick(usual, Qt::LeftButton) : QTest::keyClick(window, Qt::Key_Return);
+        QTest::keyClick(window, Qt::Key_Return);
     }
+
     Answers &m_answers;
 };
 
@@ -142,93 +105,99 @@ class TornPages : public PurchasesTest
 protected:
     TornPages()
     {
+        TDatabase::Main().Disconnect();
+        const QString copy = backups.filePath("antiga.fbk");
+        EXPECT_EQ(QProcess::execute("gbak", {"-b", "-user", "SYSDBA", database.Path(), copy}), 0);
+        EXPECT_EQ(QProcess::execute("gbak",
+                                    {"-c", "-p", QString::number(OldPage), "-user", "SYSDBA", copy, Path(dataFolder)}),
+                  0);
+        TDatabase::Main().Connect({.database = Path(dataFolder)});
         EXPECT_TRUE(SaveBackupSettings({.folder = backups.path(), .interval = 7}));
         Issue(ClientType::Invoice, bakery, {{hammer, 2}});
         Buy(SupplierType::Invoice, {{hammer, 10, 6.5}});
-        EXPECT_EQ(RunBackup({.settings = LoadBackupSettings(), .moment = ServerNow()}, {ask}).end, TRunEnd::Done);
-        TDatabase::Main().Disconnect();
-        const QString file = backups.filePath("antiga.fbk");
-        EXPECT_EQ(QProcess::execute("gbak", {"-b", "-user", "SYSDBA", database.Path(), file}), 0);
-        EXPECT_EQ(QProcess::execute(
-                      "gbak", {"-c", "-p", QString::number(OldPage), "-user", "SYSDBA", file, Path(dataFolder.path())}),
-                  0);
-        TDatabase::SetForcedWrites({.database = Path(dataFolder.path())}, true);
+        Backup();
     }
 
-    static QString Path(const QString &folder) { return folder + "/mercalo.fdb"; }
-
-    // In a folder like the first one.
-    std::string SellAfter(const QByteArray &torn)
+    static QString Path(const QTemporaryDir &folder) { return folder.filePath("mercalo.fdb"); }
+    void Backup()
     {
-        const QTemporaryDir folder;
-        std::filesystem::copy(dataFolder.path().toStdString(), folder.path().toStdString(),
-                              std::filesystem::copy_options::recursive);
-        QFile file(Path(folder.path()));
-        if (!file.open(QFile::WriteOnly) || file.write(torn) != torn.size())
-            return "no room";
-        file.close();
-        QFile mark(folder.filePath("abertura"));
-        (void)mark.open(QFile::WriteOnly);
-        mark.close();
-        qputenv("MERCALO_DATA", folder.path().toUtf8());
-        ForgetKeys();
+        EXPECT_EQ(RunBackup({.settings = LoadBackupSettings(), .moment = ServerNow()}, {ask}).end, TRunEnd::Done);
+    }
+    // The program, up to its window and to the end of the session.
+    void Work(const std::function<void()> &work)
+    {
+        TDatabase::Main().Disconnect();
         SetCurrentUser(0);
+        ForgetKeys();
         TWillingUser user(answers);
         TMainForm form;
-        std::string result = "no start";
-        if (form.StartSession()) {
-            SetServerClock([] { return QDateTime({2026, 3, 2}, {10, 0}); });
-            TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
-            result = Outcome(IssueSale(next, ask));
-            form.hide();
-        }
-        const QStringList findings = TDatabase::Main().Connected() ? ReadLossRecord().Findings() : QStringList();
+        if (form.StartSession())
+            work();
+        else
+            ADD_FAILURE() << "no window: " << answers.Heard().join("\n\n").toStdString();
+        form.hide();
         CloseUserSession();
+    }
+    static QMap<QString, int> Cards()
+    {
+        QMap<QString, int> cards;
+        for (const QString table : {"ARTIGOS", "CLIENTES", "FORNECEDORES", "USERS", "DOC_CAB_CLI", "DOC_CAB_FORN"})
+            cards[table] = ReadValue("SELECT COUNT(*) FROM " + table).toInt();
+        return cards;
+    }
+    // The power fails in the middle of the work, while it writes to one of these tables.
+    void SellAfterTearing(const QStringList &tables, const std::function<void()> &work)
+    {
+        const QMap<QString, int> before = Cards();
+        QMap<QString, int> ids;
+        for (const QString &table : tables)
+            ids[table] = TableId(table);
+        const QMap<int, QByteArray> states = TornStates(Path(dataFolder), work);
         TDatabase::Main().Disconnect();
-        qputenv("MERCALO_DATA", dataFolder.path().toUtf8());
-        ForgetKeys();
-        return result + "\n      " + findings.join(" | ").toStdString() + "\n      "
-               + user.heard.join("\n      >> ").replace("\n\n", "\n").toStdString();
+        for (const auto &[table, id] : ids.asKeyValueRange()) {
+            SCOPED_TRACE(table.toStdString());
+            ASSERT_TRUE(states.contains(id));
+            const QByteArray torn = states[id];
+            const QTemporaryDir folder;
+            std::filesystem::copy(dataFolder.path().toStdString(), folder.path().toStdString(),
+                                  std::filesystem::copy_options::recursive);
+            for (const auto &[name, content] : {std::pair("mercalo.fdb", torn), std::pair("abertura", QByteArray())}) {
+                QFile file(folder.filePath(name));
+                ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size());
+            }
+            qputenv("MERCALO_DATA", folder.path().toUtf8());
+            Work([&] {
+                const QString heard = answers.Heard().join('\n');
+                for (const auto &[cards, count] : Cards().asKeyValueRange())
+                    EXPECT_TRUE(count >= before[cards] || heard.contains("Perderam-se dados")) << "without a word";
+                Issue(ClientType::Invoice, AddClient("Serração"), {{AddArticle("NOVO", "Serrote", 8)}});
+            });
+        }
+        TDatabase::Main().Disconnect();
     }
 
     QTemporaryDir backups;
 };
 
-TEST_F(TornPages, ThatAnInvoiceWrites)
+TEST_F(TornPages, OfAnInvoiceLeadBackToSelling)
 {
-    const QString only = qEnvironmentVariable("TORN");
-    TDatabase::Main().Connect({.database = Path(dataFolder.path())});
-    const std::pair<const char *, std::function<void()>> works[] = {
-        {"invoice",
-         [this] {
-             Issue(ClientType::Invoice, garage, {{wine, 3}});
-         }},
-        {"purchase",
-         [this] {
-             Buy(SupplierType::Invoice, {{wine, 10, 2}});
-         }},
-        {"backup", [this] { RunBackup({.settings = LoadBackupSettings(), .moment = ServerNow()}, {ask}); }},
-    };
-    for (const auto &[name, work] : works) {
-        if (!only.isEmpty() && only.section(':', 0, 0) != name)
-            continue;
-        TDatabase::Main().Disconnect();
-        const QByteArray before = Content(Path(dataFolder.path()));
-        TDatabase::Main().Connect({.database = Path(dataFolder.path())});
-        const TPageWrites writes(Path(dataFolder.path()), work);
-        TDatabase::Main().Disconnect();
-        printf("%s: %d writes\n", name, int(writes.Count()));
-        for (qsizetype i = 0; i < writes.Count(); ++i) {
-            if (!only.isEmpty() && only.contains(':') && only.section(':', 1).toInt() != i)
-                continue;
-            const std::string result = SellAfter(writes.TornAt(i));
-            printf("%s %s: %s\n", name, qPrintable(writes.Name(i)), result.c_str());
-            fflush(stdout);
-        }
-        QFile file(Path(dataFolder.path()));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(before);
-        file.close();
-        TDatabase::Main().Connect({.database = Path(dataFolder.path())});
-    }
+    SellAfterTearing({"TIPOS_DOCUMENTO", "ARTIGOS", "CLIENTES", "DOC_CAB_CLI"}, [this] {
+        Issue(ClientType::Invoice, garage, {{wine, 3}});
+    });
+}
+
+TEST_F(TornPages, OfAPurchaseLeadBackToSelling)
+{
+    SellAfterTearing({"FORNECEDORES", "DOC_CAB_FORN"}, [this] { Buy(SupplierType::Invoice, {{wine, 10, 2}}); });
+}
+
+TEST_F(TornPages, OfABackupLeadBackToSelling)
+{
+    SellAfterTearing({"ZOR", "LOG_ADM"}, [this] { Backup(); });
+}
+
+TEST_F(TornPages, OfALoginLeadBackToSelling)
+{
+    Work([] {});
+    SellAfterTearing({"USERS", "APP_PROPS"}, [this] { Work([] {}); });
 }
