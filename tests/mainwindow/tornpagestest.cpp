@@ -3,6 +3,7 @@
 #include "frame/data/rows.h"
 #include "frame/login/grlloginsetdlg.h"
 #include "frame/login/passwddlg.h"
+#include "frame/start/cleanend.h"
 #include "mainwindow/mainform.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/purchases/purchases.h"
@@ -28,11 +29,16 @@ static QByteArray Content(const QString &path)
     return file.readAll();
 }
 
-// The file, cut off in the middle of the last write that the work makes to a page with rows of each table.
-static QMap<int, QByteArray> TornStates(const QString &path, const std::function<void()> &work)
+struct TTorn
+{
+    QByteArray file;  // cut off in the middle of the last write
+    int writes = 0;
+};
+// By tables, for the pages with their rows to which the work writes.
+static QMap<int, TTorn> TornStates(const QString &path, const std::function<void()> &work)
 {
     constexpr int Rows = 5, TableAt = 20;
-    QMap<int, QByteArray> torn;
+    QMap<int, TTorn> torn;
     QByteArray last = Content(path);
     const auto look = [&] {
         QByteArray now = Content(path);
@@ -42,7 +48,9 @@ static QMap<int, QByteArray> TornStates(const QString &path, const std::function
                 continue;
             QByteArray state = last;
             state.resize(std::max(state.size(), at + OldPage), '\0');
-            torn[qFromLittleEndian<quint16>(page.data() + TableAt)] = state.replace(at, Written, page.first(Written));
+            TTorn &table = torn[qFromLittleEndian<quint16>(page.data() + TableAt)];
+            table.file = state.replace(at, Written, page.first(Written));
+            ++table.writes;
         }
         last = std::move(now);
     };
@@ -123,7 +131,7 @@ protected:
     {
         EXPECT_EQ(RunBackup({.settings = LoadBackupSettings(), .moment = ServerNow()}, {ask}).end, TRunEnd::Done);
     }
-    // The program, up to its window and to the end of the session.
+    // The program, from its start to its end.
     void Work(const std::function<void()> &work)
     {
         TDatabase::Main().Disconnect();
@@ -135,8 +143,8 @@ protected:
             work();
         else
             ADD_FAILURE() << "no window: " << answers.Heard().join("\n\n").toStdString();
-        form.hide();
-        CloseUserSession();
+        form.close();
+        EndUse();
     }
     static QMap<QString, int> Cards()
     {
@@ -152,12 +160,13 @@ protected:
         QMap<QString, int> ids;
         for (const QString &table : tables)
             ids[table] = TableId(table);
-        const QMap<int, QByteArray> states = TornStates(Path(dataFolder), work);
+        const QMap<int, TTorn> states = TornStates(Path(dataFolder), work);
         TDatabase::Main().Disconnect();
         for (const auto &[table, id] : ids.asKeyValueRange()) {
             SCOPED_TRACE(table.toStdString());
             ASSERT_TRUE(states.contains(id));
-            const QByteArray torn = states[id];
+            const QByteArray torn = states[id].file;
+            writes[table] = states[id].writes;
             const QTemporaryDir folder;
             std::filesystem::copy(dataFolder.path().toStdString(), folder.path().toStdString(),
                                   std::filesystem::copy_options::recursive);
@@ -177,6 +186,7 @@ protected:
     }
 
     QTemporaryDir backups;
+    QMap<QString, int> writes;
 };
 
 TEST_F(TornPages, OfAnInvoiceLeadBackToSelling)
@@ -199,5 +209,7 @@ TEST_F(TornPages, OfABackupLeadBackToSelling)
 TEST_F(TornPages, OfALoginLeadBackToSelling)
 {
     Work([] {});
+    TDatabase::Main().Connect({.database = Path(dataFolder)});
     SellAfterTearing({"USERS", "APP_PROPS"}, [this] { Work([] {}); });
+    EXPECT_EQ(writes["APP_PROPS"], 3) << "the start, the end, and the lock for clearing up after backups";
 }
