@@ -134,7 +134,7 @@ QStringList FindEmptiedTables(TDatabase &data)
     if (!HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
         || !data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
         return emptied;
-    for (const QString &table : VitalTables) {
+    for (const QString &table : VitalTables + QStringList("USERS")) {
         if (!data.Row("SELECT FIRST 1 1 FROM " + table))
             emptied << table;
     }
@@ -189,46 +189,6 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs)
         names << doc.name;
     return (docs.size() == 1 ? "Documento que perdeu as suas linhas: " : "Documentos que perderam as suas linhas: ")
            + WithRest(names, qsizetype(docs.size())) + '.';
-}
-
-bool HasMissingDocTypes(int company)
-{
-    using namespace ClientType;
-    const std::initializer_list<int> needed = {Invoice,
-                                               CashSale,
-                                               DebitNote,
-                                               CreditNote,
-                                               Quote,
-                                               ProForma,
-                                               TransportGuide,
-                                               DeliveryGuide,
-                                               ReturnNote,
-                                               InternalOut,
-                                               InternalIn,
-                                               SalesTicket,
-                                               Receipt,
-                                               Order,
-                                               SimplifiedInvoice,
-                                               SupplierType::InternalIn,
-                                               SupplierType::InternalOut,
-                                               SupplierOrder,
-                                               ComposedArticle,
-                                               ComposedComponents,
-                                               DecomposedArticle,
-                                               DecomposedComponents,
-                                               CashVATRectification,
-                                               Compensation,
-                                               SupplierType::Payment,
-                                               OldReceipt,
-                                               DebitEntry,
-                                               CreditEntry,
-                                               ImportExpense,
-                                               ConsignmentGuide,
-                                               WorkSheet};
-    const auto count = TDatabase::Main().Row(
-        "SELECT COUNT(*) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO IN " + SQLList(needed),
-        {{"EMPRESA", company}});
-    return count->first().toInt() != std::ssize(needed);
 }
 
 // A conversion leaves an index off when the older data repeat a value that must not. Once the user has changed that, it

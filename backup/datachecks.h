@@ -21,8 +21,8 @@ std::optional<TDataProblem> CheckDataIntegrity();
 // The same of an older database, before it is converted. A check that cannot be made raises EDatabaseError.
 std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 
-// Nobody can work without their rows.
-inline const QStringList VitalTables{"ZOR", "USERS", "EMPRESA", "DOC_SERIES", "TIPOS_DOCUMENTO"};
+// Nobody can work without their rows, and nothing brings them back.
+inline const QStringList VitalTables{"EMPRESA", "DOC_SERIES"};
 // Those that have none left, though documents were issued by them. Some damage the engine reads over without a word.
 QStringList FindEmptiedTables(TDatabase &data);
 // The user's word for a table's rows.
@@ -43,9 +43,6 @@ QString TextOf(const std::vector<TDocWithoutLines> &docs);
 // The setting that names the last document that a start has found whole, or whose loss is entered.
 inline constexpr char WholeDocsMark[] = "DOCS_COM_LINHAS";
 int LastWholeDoc(TDatabase &data);
-
-// The company lacks a document type without which no document can be issued.
-bool HasMissingDocTypes(int company);
 
 // Once a day: how selective the indexes are. The engine measures that only when it is told to, and plans by what it
 // knows from the time when the tables were empty. Indexes that are off are switched on, where the data allow it.

@@ -6,6 +6,7 @@
 #include "backup/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/upgrade/catalog.h"
+#include "backup/upgrade/tablecopy.h"
 #include "certification/calllog.h"
 #include "certification/keys.h"
 #include "certification/keyscheck.h"
@@ -43,13 +44,15 @@ static bool Ask(const QString &question)
 }
 
 // Documents that were whole once are not looked at again: over years of them that takes longer than the rest of the
-// start.
+// start. A few are, or each start would write that down.
 static bool CheckDocLines()
 {
+    constexpr int Few = 1000;
     const int newest = TDatabase::Main().Row("SELECT GEN_ID(GEN_DOC_CAB_CLI, 0) FROM RDB$DATABASE")->first().toInt();
     const auto docs = FindNewDocsWithoutLines(TDatabase::Main());
     if (docs.empty()) {
-        if (!SetAppProp(WholeDocsMark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
+        if (newest > LastWholeDoc(TDatabase::Main()) + Few
+            && !SetAppProp(WholeDocsMark, {.prop1 = QString::number(newest)}, AppPropOwner::Everybody))
             qWarning("The next start looks at all documents again.");
         return true;
     }
@@ -150,8 +153,6 @@ bool CompleteCompany(const TRestoreOffer &restore)
     EnsureDefaultSeries();
     if (!CheckCompanyIdentity(restore) || !CheckPassword() || !CheckPaymentModes())
         return false;
-    if (HasMissingDocTypes(CurrentCompanyId()))
-        ShowGrlMessage("Faltam tipos de documento nesta empresa.\r\rContactar os serviços da Orvik.", GrlKind::Error);
     if (!CheckVatExemptions())
         return false;
     CheckYearSeriesRegistrations();
@@ -222,6 +223,8 @@ bool OpenSession(TMainForm &form)
         NoteDamage();
         return false;
     }
+    if (DataVersion(TDatabase::Main()) == ProgramVersion)
+        PutProgramRowsBack(TDatabase::Main());
     LogOutTheCutOff();
     if (!BringDataUpToDate())
         return false;

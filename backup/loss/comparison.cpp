@@ -4,6 +4,7 @@
 #include "backup/log/backuplog.h"
 #include "backup/loss/numbergaps.h"
 #include "backup/loss/olddata.h"
+#include "backup/upgrade/tablecopy.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
@@ -505,7 +506,10 @@ using TLostRows = QMap<QString, std::optional<qint64>>;
 static TLostRows TablesThatLostRows(TOldData &old, const TDatabaseLogin &damaged, TDatabase &repaired, bool byIndex)
 {
     TLostRows tables;
+    const QStringList whole = TablesThatComeBack();
     for (const QString &table : TableNames(repaired)) {
+        if (whole.contains(table))
+            continue;
         const auto count = [&table](TDatabase &data) { return qint64(Number(data, "SELECT COUNT(*) FROM " + table)); };
         std::optional<qint64> before = old.Try(count);
         if (!before && byIndex)

@@ -64,7 +64,7 @@ static QString WhatWent(const TLossRecord &loss)
         loss.pending, [](const TPendingLoss &one) { return one.Recoverable() > 0 || one.repeatsNumbers; });
     return (last.byRepair ? (isCertain ? "Perderam-se dados " : "Podem ter-se perdido dados ") + repair
             : last.vanished
-                ? QString("Há documentos que foram apagados ou alterados na base de dados, fora do programa")
+                ? QString("Na base de dados há documentos apagados, alterados fora do programa ou por confirmar")
                 : QString("Foi restaurada uma cópia de segurança"))
            + ":\r" + LossList(loss.Findings());
 }

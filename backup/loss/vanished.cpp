@@ -36,7 +36,8 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
 {
     const QString type = SeriesTypeName(cut.docType);
     if (cut.issued == 0)
-        return "Alterado fora do programa: o último documento da série " + seriesCode + ", " + type
+        return (cut.changed ? "Alterado fora do programa" : "Por confirmar")
+               + (": o último documento da série " + seriesCode) + ", " + type
                + (cut.last % NumbersInSeries == 0 ? QString() : ' ' + FormatDocNumber(cut.last));
     return MissingRange(type, cut.last + 1, cut.issued);
 }

@@ -254,21 +254,16 @@ private:
         const TScratchDatabase trial(Scratch::Trial);
         const TFirebirdServices data(trial.Login());
         const TStepProgress progress = m_run.Step("A verificar a cópia de segurança...", 35, 70);
+        const auto refused = data.RestoreAllRows(Draft(m_file), progress);
         TDatabase copy;
-        try {
-            data.Restore(Draft(m_file), progress);
-            copy.Connect(trial.Login());
-        } catch (const EDatabaseError &error) {
-            if (!IsRefusedByKeys(error))
-                throw;
-            data.Restore(Draft(m_file), progress, TFirebirdServices::WithoutKeys);
-            copy.Connect(trial.Login());
+        copy.Connect(trial.Login());
+        if (refused) {
             const QString repeated = BuildIndexes(copy);
             // No repair finds anything there, and every later backup would be the same.
             m_notVerified =
                 "Tem todos os dados, mas há entre eles registos repetidos ou incompletos, que um restauro pode"
                 " deixar de fora:\r• "
-                + (repeated.isEmpty() ? FaultText(error) : repeated)
+                + (repeated.isEmpty() ? FaultText(*refused) : repeated)
                 + "\r\rCorrigi-los no programa, ou enviar esta cópia para os serviços técnicos da Orvik.";
         }
         m_fingerprint = ComputeDocsFingerprint(copy);

@@ -5,6 +5,7 @@
 #include "backup/loss/loss.h"
 #include "backup/upgrade/catalog.h"
 #include "certification/keys.h"
+#include "certification/keysetup.h"
 #include "certification/taxrules.h"
 #include "frame/data/rows.h"
 #include "frame/start/version.h"
@@ -134,8 +135,11 @@ bool IsOtherSoftwareCopy(TDatabase &copy)
     if (Identity(copy, "VERSAOBD").toInt() < FirstVersionWithSeries)
         return false;
     const int own = GetSoftwareCertNumber().toInt();
-    // A new computer gets its certificate number from the copy, with the keys.
-    if (own == 0 && HasTable(copy, "CHAVES_SELO") && copy.Row("SELECT 1 FROM CHAVES_SELO"))
+    // A new computer gets its certificate number from the copy, with the keys. Where it has them, the number has
+    // changed.
+    if (HasTable(copy, "CHAVES_SELO")
+        && copy.Row("SELECT 1 FROM CHAVES_SELO WHERE :OWN = 0 OR CS_ID = :ID",
+                    {{"OWN", own}, {"ID", WorkstationSealKey().id}}))
         return false;
     // Series of the time before the certificate have no number.
     return copy.Row("SELECT 1 FROM SERIES_VAL WHERE SRSV_NUM_SOFTWARE NOT IN (0, :OWN)", {{"OWN", own}}).has_value();

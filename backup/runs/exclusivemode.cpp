@@ -1,5 +1,6 @@
 #include "backup/runs/exclusivemode.h"
 
+#include "backup/upgrade/tablecopy.h"
 #include "frame/data/rows.h"
 #include "frame/start/connection.h"
 #include "frame/start/session.h"
@@ -134,6 +135,7 @@ void TExclusiveMode::PutInPlace(const TDatabaseLogin &scratch, const std::option
         data.Execute("UPDATE ZOR SET ID = 1, LASTBACKUP = :TODAY", {{"TODAY", ServerNow().date()}});
         data.Execute("UPDATE USERS SET UTILIZACAO = 'N' WHERE UTILIZACAO <> 'N'");
         ForgetFreedSessions(data);
+        PutProgramRowsBack(data);
     }
     TDatabase::SetForcedWrites(scratch, true);
     Disconnected([&] {

@@ -7,6 +7,8 @@
 #include "backup/loss/vanished.h"
 #include "backup/runs/exclusivemode.h"
 #include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/tablecopy.h"
+#include "backup/upgrade/updatecopy.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/generators.h"
 #include "frame/data/rows.h"
@@ -84,15 +86,27 @@ void Show(int step, const TRunContext &run)
     run.Step(RepairStepCaptions()[step], step * share, (step + 1) * share);
 }
 
-// The engine mends no index, but a database made from a backup has new ones.
-void Rebuild(const TDatabaseLogin &work)
+// The engine mends no index, but a database made from a backup has new ones. Rows that they refuse are converted, as in
+// a restore. False when the user does not want what came of it.
+bool Rebuild(const TDatabaseLogin &work, TExclusiveMode &exclusive, const TRunContext &run)
 {
+    run.Step("A reconstruir a base de dados...", 90, 95);
     const QString file = GetSessionTempDir() + "/reparar.fbk";
     const auto remove = qScopeGuard([&file] { QFile::remove(file); });
     const TFirebirdServices database(work);
     database.Backup(file, {}, false);
-    database.Restore(file);
+    if (database.RestoreAllRows(file)) {
+        const TScratchDatabase converted(Scratch::Converted);
+        TDatabase incomplete;
+        incomplete.Connect(work);
+        PutVersionBack(incomplete);
+        if (!RunConversion(incomplete, converted.Login(), exclusive, run, 90, 95, TRepeatedRows::LeaveOut))
+            return false;
+        incomplete.Disconnect();
+        database.ReplaceBy(converted.Login());
+    }
     TDatabase::SetForcedWrites(work, true);
+    return true;
 }
 
 struct TComparison
@@ -138,6 +152,11 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
+    {
+        TDatabase data;
+        data.Connect(repaired);
+        PutProgramRowsBack(data);
+    }
     const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
     WriteBackupHistory([&repaired](TBackupLog &log) { GiveKeysBack(repaired, log); });
     const TComparison comparison = CompareWithLog(repaired, true);
@@ -145,7 +164,7 @@ TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &rep
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
     // An older file's notes on the ends of its series are as old as it is.
-    if (loss.anySeries && !comparison.outdated)
+    if (!comparison.outdated)
         NameSeriesInDoubt(loss, repaired);
     AddLossOfOthers(loss, missing.others, repaired);
     AddLossOfParties(loss, missing.parties);
@@ -157,8 +176,8 @@ TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &rep
     return loss;
 }
 
-// False when the user does not want the last step. Raises when errors remain.
-bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
+// False when the user does not want the last step, or what came of it. Raises when errors remain.
+bool Mend(const TDatabaseLogin &work, QString errors, TExclusiveMode &exclusive, const TRunContext &run)
 {
     const TFirebirdServices database(work);
     bool marksRight = false;
@@ -179,8 +198,8 @@ bool Mend(const TDatabaseLogin &work, QString errors, const TRunContext &run)
         errors = ErrorsOf(database);
     }
     if (!errors.isEmpty()) {
-        run.Step("A reconstruir a base de dados...", 90, 95);
-        Rebuild(work);
+        if (!Rebuild(work, exclusive, run))
+            return false;
         errors = ErrorsOf(database);
     }
     if (!errors.isEmpty())
@@ -220,13 +239,14 @@ QString Advice(const EDatabaseError &error, bool atStart)
     return advice;
 }
 
-// No check of the engine's looks at the generators.
+// No check of the engine's looks at the generators, nor at what has to be there.
 void FinishSound(const TDatabaseLogin &data)
 {
     {
         TDatabase database;
         database.Connect(data);
         RaiseGenerators(database);
+        PutProgramRowsBack(database);
     }
     ForgetUncleanEnd(data);
 }
@@ -263,10 +283,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
             TAsk::Tone::Information);
         return TRunEnd::Done;
     }
-    if (errors.isEmpty()) {
-        run.Step("A reconstruir a base de dados...", 90, 95);
-        Rebuild(work->Login());
-    } else if (!Mend(work->Login(), errors, run)) {
+    if (!(errors.isEmpty() ? Rebuild(work->Login(), exclusive, run) : Mend(work->Login(), errors, exclusive, run))) {
         AdminLog(LogCategory::Repair, 0, "Erro ao reparar dados.");
         if (!atStart) {
             RememberDamage();

@@ -61,15 +61,8 @@ static TElsewhere RestoreExamined(const QString &file, const TDatabaseLogin &cop
     const TStepProgress progress = run.Step(Restoring, 10, 70);
     if (confined)
         return std::make_unique<TConfinedCopy>(TConfinedCopy::Everything, file, progress, GetSessionTempDir());
-    const TFirebirdServices database(copy);
-    try {
-        database.Restore(file, progress);
-    } catch (const EDatabaseError &error) {
-        if (!IsRefusedByKeys(error))
-            throw;
-        // The conversion, which a copy without keys needs, tells what does not fit.
-        database.Restore(file, progress, TFirebirdServices::WithoutKeys);
-    }
+    // The conversion, which a copy without keys needs, tells what does not fit.
+    (void)TFirebirdServices(copy).RestoreAllRows(file, progress);
     return {};
 }
 

@@ -3,6 +3,8 @@
 #include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "frame/data/generators.h"
+#include "platform/database/createdatabase.h"
+#include "platform/database/sqlscript.h"
 
 #include <map>
 
@@ -159,6 +161,72 @@ void CopyTable(TConversionRun &run, const QString &table)
 {
     if (run.HadTable(table) && !TablesOfProgram.contains(table))
         TTableCopy(run, table).Run();
+}
+
+// The statements of the schema that make them, by table.
+static QMap<QString, QStringList> ProgramRows()
+{
+    static const QRegularExpression insert(R"(^INSERT INTO (\w+) )");
+    QMap<QString, QStringList> rows;
+    for (const QString &script : SchemaScripts()) {
+        for (const QString &statement : SplitSqlScript(script)) {
+            const QString table = insert.match(statement).captured(1);
+            // Of the users the supervisor, where nobody is left who could enter.
+            if (TablesOfProgram.contains(table) || table == "USERS"
+                || (RowsOfProgram.contains(table) && statement.contains("VALUES (-1,")))
+                rows[table] << statement;
+        }
+    }
+    return rows;
+}
+
+QStringList TablesThatComeBack()
+{
+    return TablesOfProgram + QStringList("TIPOS_DOCUMENTO");
+}
+
+// It is written at each backup. Documents name the version that has issued them.
+void PutVersionBack(TDatabase &data)
+{
+    if (data.Row("SELECT 1 FROM ZOR WHERE VERSAOBD > 0"))
+        return;
+    data.Execute("DELETE FROM ZOR");
+    data.Execute(ProgramRows()["ZOR"].first());
+    data.Execute(
+        "UPDATE ZOR SET VERSAOBD = COALESCE((SELECT MAX(DCC_APP_VER) FROM DOC_CAB_CLI WHERE DCC_APP_VER > 0), VERSAOBD)");
+}
+
+void PutProgramRowsBack(TDatabase &data)
+{
+    TTransaction transaction(data);
+    PutVersionBack(data);
+    for (const auto &[table, inserts] : ProgramRows().asKeyValueRange()) {
+        const auto ofProgram = RowsOfProgram.find(table);
+        const QString count =
+            "SELECT COUNT(*) FROM " + table + (ofProgram == RowsOfProgram.end() ? "" : " WHERE " + ofProgram->second);
+        if (data.Row(count)->first().toInt() >= inserts.size())
+            continue;
+        for (const QString &row : inserts) {
+            try {
+                data.Execute(row);
+            } catch (const EDatabaseError &error) {
+                // Most are there.
+                if (!IsFaultOfData(error))
+                    throw;
+            }
+        }
+    }
+    GiveDocTypesToCompanies(data);
+    transaction.Commit();
+}
+
+void GiveDocTypesToCompanies(TDatabase &data)
+{
+    data.Execute(
+        "INSERT INTO TIPOS_DOCUMENTO (ID_EMPRESA, CODIGO_TIPO, DESCRICAO, STOCK, CC, CONT, COPIAS)"
+        " SELECT E.ID_EMPRESA, T.CODIGO_TIPO, T.DESCRICAO, T.STOCK, T.CC, T.CONT, T.COPIAS"
+        " FROM EMPRESA E JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 WHERE E.ID_EMPRESA > 0 AND NOT EXISTS"
+        "(SELECT 1 FROM TIPOS_DOCUMENTO O WHERE O.ID_EMPRESA = E.ID_EMPRESA AND O.CODIGO_TIPO = T.CODIGO_TIPO)");
 }
 
 void CopyGenerators(TConversionRun &run)

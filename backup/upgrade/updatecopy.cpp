@@ -26,9 +26,10 @@ struct TConverted
 
 }  // namespace
 
-static TConverted CheckAndConvert(TDatabase &copy, const TDatabaseLogin &converted, const TConversionProgress &progress)
+static TConverted CheckAndConvert(TDatabase &copy, const TDatabaseLogin &converted, TRepeatedRows repeated,
+                                  const TConversionProgress &progress)
 {
-    if (const auto problem = CheckRestoredData(copy))
+    if (const auto problem = repeated == TRepeatedRows::Refuse ? CheckRestoredData(copy) : std::nullopt)
         return {.problem = problem};
     return {.report = ConvertDataAfterUpgrade(copy, converted, progress)};
 }
@@ -37,8 +38,9 @@ static QByteArray ConvertAsOrdered(const QByteArray &order, const TApartWork::TR
 {
     QString program, version, older, converted;
     int user = 0, company = 0;
+    TRepeatedRows repeated = TRepeatedRows::Refuse;
     QDataStream orders(order);
-    orders >> program >> version >> user >> company >> older >> converted;
+    orders >> program >> version >> user >> company >> older >> converted >> repeated;
     QCoreApplication::setApplicationName(program);
     QCoreApplication::setApplicationVersion(version);
     SetCurrentUser(user);
@@ -49,7 +51,7 @@ static QByteArray ConvertAsOrdered(const QByteArray &order, const TApartWork::TR
         if (!report(std::min(total, 99)))
             throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
     };
-    const TConverted result = CheckAndConvert(copy, {.database = converted}, progress);
+    const TConverted result = CheckAndConvert(copy, {.database = converted}, repeated, progress);
     QByteArray answer;
     QDataStream stream(&answer, QIODevice::WriteOnly);
     const TDataProblem problem = result.problem.value_or(TDataProblem{});
@@ -60,12 +62,13 @@ static QByteArray ConvertAsOrdered(const QByteArray &order, const TApartWork::TR
 
 static const TApartWork ConversionApart("convert", ConvertAsOrdered);
 
-static TConverted ConvertApart(const QString &older, const QString &converted, const TApartWork::TReport &report)
+static TConverted ConvertApart(const QString &older, const QString &converted, TRepeatedRows repeated,
+                               const TApartWork::TReport &report)
 {
     QByteArray order;
     QDataStream orders(&order, QIODevice::WriteOnly);
     orders << QCoreApplication::applicationName() << QCoreApplication::applicationVersion() << CurrentUserCode()
-           << CurrentCompanyId() << older << converted;
+           << CurrentCompanyId() << older << converted << repeated;
     TConverted result;
     bool refused = false;
     TDataProblem problem;
@@ -78,31 +81,32 @@ static TConverted ConvertApart(const QString &older, const QString &converted, c
 }
 
 static TConverted Convert(TDatabase &copy, const TDatabaseLogin &converted, TExclusiveMode &exclusive,
-                          const TProgress &progress)
+                          TRepeatedRows repeated, const TProgress &progress)
 {
     TConverted result;
     if (copy.IsRemote() || TDatabase::IsRemotePath(converted.database))
-        return CheckAndConvert(copy, converted, [&progress](const QString &stage, int total, int current) {
+        return CheckAndConvert(copy, converted, repeated, [&progress](const QString &stage, int total, int current) {
             if (!progress(stage, total, current))
                 throw EDatabaseError(EDatabaseError::Cancelled, "Operação cancelada.");
         });
     copy.Disconnect();
     exclusive.Disconnected([&] {
-        result = ConvertApart(copy.Login().database, converted.database,
+        result = ConvertApart(copy.Login().database, converted.database, repeated,
                               [&](int percent) { return progress("A converter os dados...", percent, percent); });
     });
     return result;
 }
 
 std::optional<TConversionReport> RunConversion(TDatabase &copy, const TDatabaseLogin &converted,
-                                               TExclusiveMode &exclusive, const TRunContext &run, int from, int to)
+                                               TExclusiveMode &exclusive, const TRunContext &run, int from, int to,
+                                               TRepeatedRows repeated)
 {
     const bool ofBusiness = copy.Login().database == BesideDatabase({}).database;
     TConverted result;
     try {
         // Meanwhile the new data pass for the business's.
         const TDamageIn data(TDamageIn::Others);
-        result = Convert(copy, converted, exclusive, [&](const QString &stage, int total, int current) {
+        result = Convert(copy, converted, exclusive, repeated, [&](const QString &stage, int total, int current) {
             return !run.show || run.show(stage, from + (to - from) * total / 100, current);
         });
     } catch (const EDatabaseError &error) {

@@ -27,14 +27,11 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
         return {};
     }
     const TLoginUser user = UserOf(*row);
-    if (const int seconds = BeginTry(user.code))
-        return {TLoginCheck::TooSoon, seconds, user};
     const QString stored = row->Text("PASSWD");
-    if (!SecretMatches(password, stored)) {
-        LogFailedTry(user.code, "Entrada recusada: password errada");
-        return {TLoginCheck::Wrong, 0, user};
-    }
-    ForgetFailedTries(user.code);
+    const TAnswerCheck tried =
+        TrySecret(user.code, "Entrada recusada: password errada", [&] { return SecretMatches(password, stored); });
+    if (!tried.right)
+        return {tried.secondsToWait > 0 ? TLoginCheck::TooSoon : TLoginCheck::Wrong, tried.secondsToWait, user};
     if (!password.trimmed().isEmpty() && !stored.isEmpty() && !IsHashed(stored))
         TryExecSQL("UPDATE USERS SET PASSWD = :HASH WHERE CODIGO_UTILIZADOR = :CODE AND PASSWD = :STORED",
                    {{"HASH", HashSecret(password)}, {"CODE", user.code}, {"STORED", stored}});

@@ -19,28 +19,34 @@ static int WaitAfter(int failures)
     return int(std::min<qint64>(qint64(FirstWait) << std::min(failures - FreeTries, 20), LongestWait));
 }
 
-int BeginTry(int userCode)
+TAnswerCheck TrySecret(int userCode, const QString &failure, const std::function<bool()> &isRight)
 {
     // A try counts, whatever becomes of the work that it was for.
     const TApart apart;
     TTransaction transaction;
-    // Tries of the same user at several workstations queue here.
+    // Tries of the same user at several workstations queue here, until it is known what became of the first.
     const auto row = TDatabase::Main().Row(
         "SELECT CURRENT_TIMESTAMP(0) FROM USERS WHERE CODIGO_UTILIZADOR = :CODE WITH LOCK", {{"CODE", userCode}});
     if (!row)
-        return 0;
+        return {};
     const QDateTime now = row->first().toDateTime();
     const TAppProps tries = GetAppProp(PropName, userCode);
     const QDateTime next = QDateTime::fromString(tries.prop2, Qt::ISODate);
     // Beyond the longest wait, the clock was set back.
     if (next.isValid() && next > now && next <= now.addSecs(LongestWait))
-        return int(now.secsTo(next));
+        return {.secondsToWait = int(now.secsTo(next))};
+    if (isRight()) {
+        ForgetFailedTries(userCode);
+        transaction.Commit();
+        return {.right = true};
+    }
     const int failures = tries.prop1.toInt() + 1;
     if (!SetAppProp(PropName, {QString::number(failures), now.addSecs(WaitAfter(failures)).toString(Qt::ISODate)},
                     userCode))
         throw EDatabaseError(EDatabaseError::Other, "Não foi possível registar a tentativa de entrada.");
     transaction.Commit();
-    return 0;
+    LogFailedTry(userCode, failure);
+    return {};
 }
 
 void LogFailedTry(int userCode, const QString &text)

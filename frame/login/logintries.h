@@ -2,13 +2,19 @@
 
 #include <QString>
 
+#include <functional>
+
 // Wrong passwords and recovery answers make the next try of the same user wait, longer each time and at every
 // workstation.
 
-// Counts a try, before its secret is looked at, and answers 0; or the seconds that are still to wait, and then the
-// secret must not be looked at.
-int BeginTry(int userCode);
-// The secret was wrong: leaves an entry in the administrative log, with the name of this workstation.
+struct TAnswerCheck
+{
+    bool right = false;
+    int secondsToWait = 0;  // after several wrong ones; this one was not looked at
+};
+// A wrong one counts before anybody hears of it, and leaves the text in the administrative log.
+TAnswerCheck TrySecret(int userCode, const QString &failure, const std::function<bool()> &isRight);
+// An entry of a refused login, with the name of this workstation.
 void LogFailedTry(int userCode, const QString &text);
-// The secret was right, or the user got a new one.
+// The user got a new secret.
 void ForgetFailedTries(int userCode);

@@ -105,16 +105,13 @@ void ChangePassword(int userCode, const QString &password, const TRecoveryQuesti
 
 TAnswerCheck CheckRecoveryAnswer(int userCode, const QString &answer)
 {
-    if (const int seconds = BeginTry(userCode))
-        return {false, seconds};
     const QString stored = Stored(userCode, "USR_RECOV_ANS");
-    if (stored.isEmpty() || !SecretMatches(answer, stored)) {
-        LogFailedTry(userCode, "Recuperação da password recusada: resposta errada");
-        return {};
-    }
-    ForgetFailedTries(userCode);
+    const TAnswerCheck tried = TrySecret(userCode, "Recuperação da password recusada: resposta errada",
+                                         [&] { return !stored.isEmpty() && SecretMatches(answer, stored); });
+    if (!tried.right)
+        return tried;
     if (!IsHashed(stored))
         TryExecSQL("UPDATE USERS SET USR_RECOV_ANS = :HASH WHERE CODIGO_UTILIZADOR = :CODE",
                    {{"HASH", HashSecret(answer)}, {"CODE", userCode}});
-    return {true};
+    return tried;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "frame/login/logintries.h"
+
 #include <QString>
 
 // When a user has to choose a new password, and how a forgotten one is recovered.
@@ -28,9 +30,4 @@ bool IsPasswordOf(int userCode, const QString &password);
 // still the same.
 void ChangePassword(int userCode, const QString &password, const TRecoveryQuestion &question, const QString &answer);
 
-struct TAnswerCheck
-{
-    bool right = false;
-    int secondsToWait = 0;  // after several wrong ones; this one was not looked at
-};
 TAnswerCheck CheckRecoveryAnswer(int userCode, const QString &answer);

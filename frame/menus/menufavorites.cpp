@@ -58,6 +58,7 @@ private:
     QMenu *m_menu;
     QList<QAction *> m_commands;  // in menu order
     QHash<QString, int> m_clicks;
+    QHash<QString, int> m_stored;
     int m_count = UsualCount;
     bool m_loaded = false;  // what could not be read must not be overwritten
 };
@@ -122,13 +123,14 @@ void TMenuFavorites::Load()
                 m_clicks[names[i]] = clicks[i].toInt();
         }
     }
+    m_stored = m_clicks;
     m_loaded = true;
 }
 
 // As many commands as the settings take go into one row: two lists of names, each followed by its clicks.
 void TMenuFavorites::Save() const
 {
-    if (!m_loaded)
+    if (!m_loaded || m_clicks == m_stored)
         return;
     TTransaction transaction;
     const TParams owner{{"CODIGO_UTILIZADOR", CurrentUserCode()}, {"PROPNAME", ClicksSetting}};

@@ -6,20 +6,28 @@
 #include <QDir>
 #include <QFile>
 
-static void CreateWhole(const TDatabaseLogin &login)
+QStringList SchemaScripts()
 {
     Q_INIT_RESOURCE(schema);
+    QStringList scripts;
+    const QDir schema(":/schema");
+    for (const QString &name : schema.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
+        QFile file(schema.filePath(name));
+        if (!file.open(QIODevice::ReadOnly))
+            qFatal("The resource %s cannot be read.", qPrintable(name));
+        scripts << QString::fromUtf8(file.readAll());
+    }
+    return scripts;
+}
+
+static void CreateWhole(const TDatabaseLogin &login)
+{
     TDatabase database;
     database.Create(login);
     try {
         TDatabase::SetForcedWrites(login, false);
-        const QDir schema(":/schema");
-        for (const QString &name : schema.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
-            QFile file(schema.filePath(name));
-            if (!file.open(QIODevice::ReadOnly))
-                qFatal("The resource %s cannot be read.", qPrintable(name));
-            RunSqlScript(database, QString::fromUtf8(file.readAll()));
-        }
+        for (const QString &script : SchemaScripts())
+            RunSqlScript(database, script);
         TDatabase::SetForcedWrites(login, true);
     } catch (...) {
         database.Drop();

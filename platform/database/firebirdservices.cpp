@@ -364,17 +364,36 @@ static void Restore(const TDatabaseLogin &login, const QString &fileName, const 
 
 static const TApartWork RestoreApart("restore", FileWork(Restore));
 
-void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report, TKeys keys) const
+void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report) const
+{
+    Restore(fileName, report, true);
+}
+
+std::optional<EDatabaseError> TFirebirdServices::RestoreAllRows(const QString &fileName,
+                                                                const TServiceReport &report) const
+{
+    try {
+        Restore(fileName, report, true);
+        return {};
+    } catch (const EDatabaseError &error) {
+        if (!IsRefusedByKeys(error))
+            throw;
+        Restore(fileName, report, false);
+        return error;
+    }
+}
+
+void TFirebirdServices::Restore(const QString &fileName, const TServiceReport &report, bool withKeys) const
 {
     Remove();
     if (TDatabase::IsRemotePath(m_login.database)) {
-        ::Restore(m_login, fileName, report, keys == WithKeys);
+        ::Restore(m_login, fileName, report, withKeys);
         return;
     }
     // What is read is a backup, and not the business's data.
     const TDamageIn data(TDamageIn::Others);
     auto unfinished = qScopeGuard([this] { QFile::remove(m_login.database); });
-    RestoreApart.Run(FileOrder(m_login, fileName, keys == WithKeys), report);
+    RestoreApart.Run(FileOrder(m_login, fileName, withKeys), report);
     unfinished.dismiss();
 }
 

@@ -26,9 +26,10 @@ public:
     // Collecting garbage on the way is upkeep that a damaged index does not bear.
     void Backup(const QString &fileName, const TServiceReport &report = {}, bool collectGarbage = true) const;
     // Makes the database from a backup file of this computer, in place of whatever has its name. A failure leaves none.
-    // Without keys, nothing refuses the rows that they would not take: required values, repeated ones. No index works.
-    enum TKeys { WithKeys, WithoutKeys };
-    void Restore(const QString &fileName, const TServiceReport &report = {}, TKeys keys = WithKeys) const;
+    void Restore(const QString &fileName, const TServiceReport &report = {}) const;
+    // The same with all rows, also those that their keys refuse: repeated ones, or without a required value. Then it
+    // answers what was refused first, and no index works until the data are converted.
+    std::optional<EDatabaseError> RestoreAllRows(const QString &fileName, const TServiceReport &report = {}) const;
 
     // These read a file of this computer in other processes, which some damage ends: better that than the program.
     // Nobody may be connected to it. The first opens all its tables, which tells nothing of their indexes.
@@ -81,6 +82,7 @@ public:
 
 private:
     [[noreturn]] static void RethrowServerEnd(const TDatabaseLogin &login, const EDatabaseError &error);
+    void Restore(const QString &fileName, const TServiceReport &report, bool withKeys) const;
     void ActivateCopy() const;
     QStringList RunRepairStep(RepairStep step) const;
 

@@ -399,12 +399,24 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
     WriteKeyFile(KeyFile::Certificate, "1234");
     ForgetKeys();
     ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 99");
+    ExecSQL("UPDATE CHAVES_SELO SET CS_ID = REVERSE(CS_ID)");
     TFirebirdServices(login).Backup(bad);
     ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 0");
+    ExecSQL("UPDATE CHAVES_SELO SET CS_ID = REVERSE(CS_ID)");
     Restore(bad, "aplicação diferente");
 
     EXPECT_EQ(AllRows(), before);
     EXPECT_EQ(Leftovers(), QStringList());
+}
+
+TEST_P(LocalBackupTest, TheBusinessKeepsItsBackupsWhenTheCertificatesNumberChanges)
+{
+    ExecSQL("UPDATE SERIES_VAL SET SRSV_NUM_SOFTWARE = 99");
+    const QString file = Backup(Order());
+    WriteKeyFile(KeyFile::Certificate, "1234");
+    ForgetKeys();
+    Restore(file);
+    EXPECT_EQ(Docs(), 2);
 }
 
 TEST_P(LocalBackupTest, WithoutDocumentsTheUserDecidesAboutTheBackupOfAnother)

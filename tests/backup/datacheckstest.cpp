@@ -23,7 +23,6 @@ TEST_F(DataChecks, NewDatabaseIsWhole)
 {
     EXPECT_FALSE(CheckDataIntegrity());
     EXPECT_TRUE(FindDocsWithoutLines(TDatabase::Main()).empty());
-    EXPECT_FALSE(HasMissingDocTypes(1));
     EXPECT_TRUE(DisableInconsistentTemplates());
 }
 

@@ -2,6 +2,7 @@
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/repairrun.h"
+#include "backup/upgrade/tablecopy.h"
 #include "certification/docstamp.h"
 #include "certification/lastdocs.h"
 #include "certification/lostnumbers.h"
@@ -273,12 +274,42 @@ TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
     ExecSQL("UPDATE TIPOS_DOCUMENTO SET ULTIMOS = :ULTIMOS WHERE CODIGO_TIPO = 1", {{"ULTIMOS", shortened}});
     TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
     EXPECT_NE(Outcome(IssueSale(next, ask)), "ok");
-    ask.Expect("Alterado fora do programa: o último documento da série 01, Fatura");
+    ask.Expect("Por confirmar: o último documento da série 01, Fatura");
     ask.Expect("Foi emitido mais algum documento nas séries 01, 02", TScriptedAsk::No);
     ask.Expect("Reativar as séries 01, 02");
     Start();
     EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
     Start();
+}
+
+// Damage can take them without a word, and a backup of such data is the last one.
+TEST_P(LossTest, ADocumentTypeThatIsGoneComesBackAndItsSeriesGoOn)
+{
+    const struct
+    {
+        const char *name;
+        std::function<void()> comeBack;
+    } ways[] = {{"start", [] { PutProgramRowsBack(TDatabase::Main()); }},
+                {"repair",
+                 [this] {
+                     ask.Expect("concluída sem erros");
+                     RunRepair({ask});
+                 }},
+                {"restore", [this] { Restore(Backup(Order())); }}};
+    const QString types = "SELECT LIST(DESCRICAO || STOCK) FROM TIPOS_DOCUMENTO WHERE CODIGO_TIPO = 1";
+    const QVariant before = ReadValue(types);
+    for (const auto &way : ways) {
+        SCOPED_TRACE(way.name);
+        ExecSQL("DELETE FROM TIPOS_DOCUMENTO WHERE CODIGO_TIPO = 1");
+        way.comeBack();
+        EXPECT_EQ(ReadValue(types), before);
+        ask.Expect("Por confirmar: o último documento da série 01, Fatura 2601/00000");
+        ask.Expect("Foi emitido mais algum documento na série 01", TScriptedAsk::No);
+        ask.Expect("Reativar a série 01");
+        Start();
+        Issue(ClientType::Invoice, bakery, {{hammer}});
+        Start();
+    }
 }
 
 TEST_P(LossTest, ADeletionThatABackupMeetsFirstSuspendsItsOwnSeriesOnly)
@@ -499,7 +530,7 @@ TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
     ASSERT_EQ(EnsureInstallationKeys(), "");
     const auto accuses = [] {
         EnterVanishedDocs();
-        return ReadLossRecord().Findings().join('\n').contains("Alterado fora do programa");
+        return ReadLossRecord().Findings().join('\n').contains("Por confirmar");
     };
     EXPECT_FALSE(accuses());
     ForgetLoss();
@@ -521,7 +552,7 @@ TEST_P(LocalLossTest, DataWithoutAnyNoteOfTheirLastDocumentsAreNotTakenForConver
     ASSERT_EQ(EnsureInstallationKeys(), "");
     EnterVanishedDocs();
     EXPECT_EQ(ReadLossRecord().Findings().value(0).toStdString(),
-              "Alterado fora do programa: o último documento da série 01, Fatura 2601/000002");
+              "Por confirmar: o último documento da série 01, Fatura 2601/000002");
 }
 
 TEST_P(LossTest, ADocumentThatCommittedLateIsLostToo)

@@ -348,22 +348,29 @@ TEST_P(LocalProofTest, RowsThatOnlyTheirKeysRefuseLeadIntoNoCircle)
         {"repeated", [](QByteArray &page) { page.replace("Serra B", "Serra A"); }, "Índice ZONAS_UQ1: Já existe"},
         {"incomplete", [](QByteArray &page) { EmptyThirdColumn(page, "Serra B"); }, nullptr},
     };
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.name);
+    const auto addZones = [] {
         ExecSQL("DELETE FROM ZONAS");
+        ExecSQL("ALTER INDEX ZONAS_UQ1 ACTIVE");
         for (const char *name : {"Serra A", "Serra B"})
             InsertRow("ZONAS", {{"ID_EMPRESA", 1}, {"DESCRICAO", name}});
-        const QString sound = Backup(Order(true));
-        const QByteArray content = Content(sound);
+    };
+    const auto damageZones = [this](const std::function<void(QByteArray &)> &damage) {
         InPages(
-            [&c](TDatabasePages &pages) {
+            [&damage](TDatabasePages &pages) {
                 for (int i = 0; i < pages.Count(); ++i) {
                     QByteArray page = pages.Read(i);
-                    c.damage(page);
+                    damage(page);
                     pages.Write(i, page);
                 }
             },
             "ZONAS");
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        addZones();
+        const QString sound = Backup(Order(true));
+        const QByteArray content = Content(sound);
+        damageZones(c.damage);
         ask.Expect("concluída sem erros");
         ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
 
@@ -380,6 +387,19 @@ TEST_P(LocalProofTest, RowsThatOnlyTheirKeysRefuseLeadIntoNoCircle)
         EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM ZONAS").toInt(), 2);
         EXPECT_EQ(Docs(), 47);
         Backup(Order(true));
+
+        // A repair that makes the database anew meets them too.
+        if (c.restored)
+            continue;
+        addZones();
+        damageZones(c.damage);
+        DamageTable("LIVRO_NACION", DataFile(), '\0', TPageKind::Index);
+        TDatabase::Main().Connect(login);
+        ask.Expect("Preparar BD para Cópia de Segurança?");
+        ask.Expect("Não se perdeu nenhum registo");
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+        EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM ZONAS").toInt(), 2);
+        EXPECT_EQ(Docs(), 47);
     }
 }
 

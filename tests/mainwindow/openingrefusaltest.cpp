@@ -1,5 +1,6 @@
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
+#include "frame/start/version.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
 #include "platform/forms/component.h"
@@ -52,13 +53,24 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
     }
 }
 
+TEST_F(OpeningRefusal, DataThatHaveLostTheirVersionAreRepaired)
+{
+    TMainForm form;
+    ExecSQL("DELETE FROM ZOR");
+    answers.Expect("Verificar e reparar os dados?", "Sim");
+    answers.Expect("concluída sem erros");
+    answers.Expect("Bem-vindo", [](QWidget *window) { window->close(); });
+    EXPECT_FALSE(form.StartSession());
+    EXPECT_EQ(GetFldVal("ZOR", "", "VERSAOBD").toInt(), ProgramVersion);
+}
+
 TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
 {
     TMainForm form;
-    DamageTable("USERS", GetDatabasePath());
+    DamageTable("EMPRESA", GetDatabasePath());
     answers.Expect("Verificar e reparar os dados?", "Sim");
     answers.Expect("Preparar BD para Cópia de Segurança?", "Sim");
-    answers.Expect("A reparação perderia utilizadores");
+    answers.Expect("A reparação perderia empresas");
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     EXPECT_FALSE(form.StartSession());
     EXPECT_EQ(QDir(data.path()).entryList({"*.fdb_*"}), QStringList()) << "the damaged file stays as it is";

@@ -209,11 +209,6 @@ TEST_F(OpeningChecks, CompanyGetsWhatItLacks)
     });
     EXPECT_TRUE(CompleteCompany());
 
-    ExecSQL("DELETE FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = 1 AND CODIGO_TIPO = 97");
-    answers.Expect("Faltam tipos de documento nesta empresa.");
-    EXPECT_TRUE(CompleteCompany());
-    ExecSQL("INSERT INTO TIPOS_DOCUMENTO (ID_EMPRESA, CODIGO_TIPO, DESCRICAO) VALUES (1, 97, 'Folha de Obra')");
-
     ExecSQL("UPDATE IVAS SET IVA_TXT_IVAISE_COD = 'X1' WHERE IVA_CODE = 'ISE'");
     answers.Expect("Foram encontradas taxas de IVA isentas inválidas.", "Não");
     EXPECT_FALSE(CompleteCompany());

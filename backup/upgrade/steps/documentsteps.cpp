@@ -1,6 +1,8 @@
 #include "backup/upgrade/steps/documentsteps.h"
 
 #include "backup/upgrade/conversionrun.h"
+#include "backup/upgrade/tablecopy.h"
+#include "certification/taxrules.h"
 #include "frame/company/doctypes.h"
 
 namespace Upgrade {
@@ -18,23 +20,9 @@ void FillRegistrationDates(TConversionRun &run)
         ExecSQL("UPDATE " + table + " SET DATA_REGISTO = DATA_EMISSAO WHERE " + missing);
 }
 
-void AddDocTypes(TConversionRun &run)
+void AddDocTypes(TConversionRun &)
 {
-    static constexpr std::pair<TClientType, int> FirstVersions[] = {{ConsignmentGuide, 125},
-                                                                    {WorkSheet, 125},
-                                                                    {SimplifiedInvoice, 147},
-                                                                    {Compensation, 163},
-                                                                    {CashVATRectification, 180}};
-    for (const auto &[type, version] : FirstVersions) {
-        if (run.Version() >= version)
-            continue;
-        ExecSQL(
-            "INSERT INTO TIPOS_DOCUMENTO (ID_EMPRESA, CODIGO_TIPO, DESCRICAO, STOCK, CC, CONT, COPIAS)"
-            " SELECT E.ID_EMPRESA, T.CODIGO_TIPO, T.DESCRICAO, T.STOCK, T.CC, T.CONT, T.COPIAS"
-            " FROM EMPRESA E JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = :TIPO"
-            " WHERE NOT EXISTS(SELECT 1 FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = E.ID_EMPRESA AND CODIGO_TIPO = :TIPO)",
-            {{"TIPO", type}});
-    }
+    GiveDocTypesToCompanies(TDatabase::Main());
 }
 
 void AddCashVatSeries(TConversionRun &run)
@@ -129,7 +117,9 @@ void FindClientsOfDocs(TConversionRun &run)
     TClients byNumber;
     add(byName, ofSubscriptions, true);
     add(byName, "CONTRIBUINTE AS CLIENTE_NIF, NOME AS CLIENTE_NOME FROM CLIENTES", true);
-    add(byNumber, ofSubscriptions, false);
+    // The final consumer's is everybody's.
+    add(byNumber, ofSubscriptions + " WHERE REPLACE(CLIENTE_NIF, ' ', '') NOT IN ('', '" + FinalConsumerNIF + "')",
+        false);
 
     const QString docs = " FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE IS NULL AND CLIENTE_NIF IS NOT NULL";
     const qint64 count = ReadValue("SELECT COUNT(*)" + docs).toLongLong();

@@ -22,7 +22,7 @@ static constexpr TConversionStep Steps[] = {
     {Always, "Formato dos preços", FillPriceMasks},
     {Always, "Códigos de IVA", NumberRepeatedVatCodes},
     {Always, "Descontos isentos", AddExemptDiscounts},
-    {180, "Tipos de documento", AddDocTypes},
+    {Always, "Tipos de documento", AddDocTypes},
     {163, "Séries de IVA de caixa", AddCashVatSeries},
     {140, "Numeração dos documentos de fornecedores", RenumberPurchases},
     {Always, "Compras a dinheiro", SettleCashPurchases},

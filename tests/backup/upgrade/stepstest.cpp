@@ -59,7 +59,10 @@ protected:
                     .arg(twin));
         }
         Run("UPDATE DOC_CAB_CLI_AV SET CODIGO_CLIENTE = 99, CLIENTE_NIF = '500 100 200', CLIENTE_NOME = 'Quinta';"
-            "UPDATE DOC_CAB_CLI SET CLIENTE_NIF = '500100200', CLIENTE_NOME = 'Outro' WHERE CODIGO_DOCUMENTO = 100;");
+            "UPDATE DOC_CAB_CLI SET CLIENTE_NIF = '500100200', CLIENTE_NOME = 'Outro' WHERE CODIGO_DOCUMENTO = 100;"
+            "INSERT INTO DOC_CAB_CLI_AV (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, CODIGO_CLIENTE, CLIENTE_NIF)"
+            " VALUES (8, 1, 1, 98, '999999990');"
+            "UPDATE DOC_CAB_CLI SET CLIENTE_NIF = '999999990', CLIENTE_NOME = 'Ana' WHERE CODIGO_DOCUMENTO = 101;");
     }
     // Type, day, state, total, settled, DOC_REF; numbered as their codes.
     static void AddOldPurchases()
@@ -163,7 +166,7 @@ TEST_F(Steps, TheOldestDataArriveConverted)
         {Rows("DATA_DESCARGA FROM DOC_CAB_CLI_EXTRA WHERE CODIGO_DOCUMENTO >= 100 ORDER BY 1"), "05-03-2021; amanhã"},
         {Rows("1 FROM RECIBOS_AGRUP"), ""},
         {Rows("DCC_MORADA_FAT FROM DOC_CAB_CLI_AV UNION ALL SELECT DCC_MORADA_FAT FROM DOC_CAB_CLI_TMP"),
-         "Quinta; Quinta"},
+         "Quinta; null; Quinta"},
         {Rows("TXT_IVAISE_COD, TXT_IVAISE FROM DOC_DUMP_CLI_AV"), "M99 Não sujeito ou não tributado"},
         {Rows("TXT_IVAISE_COD FROM DOC_DUMP_CLI_HIST UNION ALL SELECT TXT_IVAISE_COD FROM DOC_DUMP_CLI_TMP"),
          "M99; M99"},
@@ -193,7 +196,7 @@ TEST_F(Steps, TheOldestDataArriveConverted)
     for (const TRow &active : ReadRows("SELECT CIC_ID FROM CONFIG_IMPR_CAB WHERE CIC_ACTIVO = 'S'"))
         EXPECT_TRUE(IsTemplateValidated(active.Int("CIC_ID")));
     EXPECT_FALSE(CheckDataIntegrity());
-    EXPECT_FALSE(HasMissingDocTypes(1));
+    EXPECT_EQ(Rows("COUNT(*) FROM TIPOS_DOCUMENTO GROUP BY ID_EMPRESA"), "32; 32");
 
     const int next = Issue(Invoice, garage, {{hammer}, {lesson}});
     EXPECT_EQ(OfDoc(next, "NUMERO - 2601000000"), "3");
