@@ -134,7 +134,7 @@ void TLastDocs::PutAway()
 
 void TLastDocs::Store()
 {
-    constexpr qsizetype Longest = 4000, SealLength = 100;
+    constexpr qsizetype Longest = 1500, SealLength = 100;
     const auto entries = [this] {
         return (m_putAwaySeal.isEmpty() ? QStringList() : QStringList{m_putAwaySeal}) + Entries(m_recent);
     };
