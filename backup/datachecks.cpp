@@ -134,7 +134,7 @@ QStringList FindEmptiedTables(TDatabase &data)
     if (!HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
         || !data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
         return emptied;
-    for (const QString &table : VitalTables + QStringList("USERS")) {
+    for (const QString &table : VitalTables + QStringList{"USERS", "ZOR"}) {
         if (!data.Row("SELECT FIRST 1 1 FROM " + table))
             emptied << table;
     }

@@ -152,9 +152,11 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
 
 TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &repaired, TExclusiveMode &exclusive)
 {
+    bool hasUsers = false;
     {
         TDatabase data;
         data.Connect(repaired);
+        hasUsers = data.Row("SELECT FIRST 1 1 FROM USERS").has_value();
         PutProgramRowsBack(data);
     }
     const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
@@ -170,6 +172,8 @@ TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &rep
     AddLossOfParties(loss, missing.parties);
     AddLossOfLines(loss, missing.withoutLines);
     AddLossOfTexts(loss, emptied);
+    if (!hasUsers)
+        loss.findings << "Não ficou nenhum utilizador: entrar como \"zor\", sem password, e voltar a criá-los.";
     if (!loss.docs.isEmpty())
         WriteBackupHistory([&](TBackupLog &log) { NameLostFromLog(loss, log, repaired); });
     loss.findings.removeDuplicates();

@@ -336,9 +336,7 @@ bool CheckDBVersion(int required)
     }
     const TDamageWatch damage;
     const QVariant stored = GetFldVal("ZOR", "", "VERSAOBD");
-    // The offer to repair comes next, also where damage has taken the row without a word.
-    if (!stored.isValid() && GetCountVal("RDB$RELATIONS", "*", "RDB$RELATION_NAME = 'ZOR'").toInt() > 0)
-        NoteDamage();
+    // The offer to repair comes next.
     if (!stored.isValid() && damage.Seen())
         return false;
     if (!stored.isValid()) {

@@ -11,6 +11,7 @@
 #include "certification/supervisorkeys.h"
 #include "documents/posting.h"
 #include "frame/start/session.h"
+#include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
@@ -310,6 +311,19 @@ TEST_P(LossTest, ADocumentTypeThatIsGoneComesBackAndItsSeriesGoOn)
         Issue(ClientType::Invoice, bakery, {{hammer}});
         Start();
     }
+}
+
+TEST_P(LocalLossTest, ARepairPutsBackWhatNobodyCanEnterWithout)
+{
+    for (const QString table : {"ZOR", "USERS"}) {
+        SCOPED_TRACE(table.toStdString());
+        ExecSQL("DELETE FROM " + table);
+        EXPECT_EQ(FindEmptiedTables(TDatabase::Main()), QStringList(table)) << "the start offers the repair";
+        ask.Expect(table == "ZOR" ? "Não se perdeu nenhum registo" : "Não ficou nenhum utilizador");
+        ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
+    }
+    EXPECT_EQ(ReadValue("SELECT VERSAOBD FROM ZOR").toInt(), ProgramVersion);
+    EXPECT_EQ(ReadValue("SELECT LOGIN FROM USERS").toString(), "zor");
 }
 
 TEST_P(LossTest, ADeletionThatABackupMeetsFirstSuspendsItsOwnSeriesOnly)

@@ -1,6 +1,5 @@
 #include "frame/data/sql.h"
 #include "frame/start/connection.h"
-#include "frame/start/version.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
 #include "platform/forms/component.h"
@@ -51,17 +50,6 @@ TEST_F(OpeningRefusal, DatabaseMustFitTheProgram)
         ASSERT_TRUE(ConnectDatabase());
         ExecSQL(c.mending);
     }
-}
-
-TEST_F(OpeningRefusal, DataThatHaveLostTheirVersionAreRepaired)
-{
-    TMainForm form;
-    ExecSQL("DELETE FROM ZOR");
-    answers.Expect("Verificar e reparar os dados?", "Sim");
-    answers.Expect("concluída sem erros");
-    answers.Expect("Bem-vindo", [](QWidget *window) { window->close(); });
-    EXPECT_FALSE(form.StartSession());
-    EXPECT_EQ(GetFldVal("ZOR", "", "VERSAOBD").toInt(), ProgramVersion);
 }
 
 TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
