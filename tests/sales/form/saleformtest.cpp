@@ -407,6 +407,10 @@ TEST_F(SaleForm, LinesAreTypedMendedReplacedAndDeleted)
     GoTo(1, Quantity);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(Lines(), "1 VINHO, 2 MARTELO");
+    Type("PAO\n");
+    EXPECT_EQ(Lines(), "1 VINHO, 2 MARTELO, 1 PAO") << "the next article replaces none";
+    GoTo(2, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
 
     GoTo(1, Price1);
     form->lineMenu->PopupMenu1Popup();
