@@ -49,6 +49,7 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     EXPECT_EQ(Lines(sale),
               QStringList({"Encomenda Cliente nº 14 2601/000001 de 02-03-2026", "2 Martelo de orelhas x 9 @ 23"}));
     EXPECT_EQ(sale.doc.client, garage);
+    EXPECT_EQ(Imported(Invoice, order).doc.notes, "") << "what is refused may be meant for the business alone";
     EXPECT_EQ(sale.doc.dueDate, QDate(2026, 4, 1));
     EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
     EXPECT_EQ(sale.doc.notes, "Entregar de manhã");
