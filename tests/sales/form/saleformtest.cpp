@@ -759,6 +759,17 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
 }
 
+TEST_F(SaleForm, EnterAtTheCampaignsQuestionChargesThePriceOnTheShelf)
+{
+    const int campaign = AddPriceList("Campanha");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 7.5 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", campaign}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ARTIGO_CAMPANHA", true}, {"PRECO_CAMPANHA", campaign}});
+    New();
+    answers.Expect("deseja usar o preço de campanha?");
+    Type("MARTELO\n");
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 7.5);
+}
+
 TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
 {
     const int resale = AddPriceList("Revenda");
