@@ -346,6 +346,30 @@ TEST_F(SaleImport, OnlyWhatLeftComesBack)
     EXPECT_EQ(Stock(repair), 100);
 }
 
+TEST_F(SaleImport, ConsignedGoodsThatLeftWithTheirGuideLeaveAgainOnlyWhenTheUserSaysSo)
+{
+    const int unmoved = Issue(ConsignmentGuide, bakery, {{wine, 6}});
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = 'S' WHERE CODIGO_TIPO = :TIPO", {{"TIPO", ConsignmentGuide}});
+    const int moved = Issue(ConsignmentGuide, bakery, {{hammer, 7}});
+    ASSERT_EQ(Stock(hammer), 93);
+    const auto invoice = [this](int guide, const QString &movesAgain) {
+        TSale sale = Draft(Invoice, bakery, {});
+        ask.Expect("originais");
+        if (!movesAgain.isEmpty())
+            ask.Expect("guia de consignação nº 2601/000002 já saiu do stock", movesAgain);
+        EXPECT_EQ(Outcome(DuplicateDocs(sale, ConsignmentGuide, {guide}, ask)), "ok");
+        return Issue(sale);
+    };
+    invoice(unmoved, {});
+    EXPECT_EQ(Stock(wine), 94);
+    const int sold = invoice(moved, No);
+    EXPECT_EQ(Stock(hammer), 93);
+    Issue(Imported(CreditNote, sold));
+    EXPECT_EQ(Stock(hammer), 100);
+    invoice(moved, TScriptedAsk::Yes);
+    EXPECT_EQ(Stock(hammer), 93);
+}
+
 TEST_F(SaleImport, ADiscountThatWasAgreedStays)
 {
     const int quote = Issue(Quote, bakery, {{hammer, 3, 12, 35}});
