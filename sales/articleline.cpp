@@ -349,10 +349,10 @@ int TInsertion::PriceList(const TRow &article)
                          " “Tabelas\\Artigos\\Campanhas” para indicar o preçário da campanha.");
         return m_sale.priceList;
     }
+    // Whoever types on means the price on the shelf.
     const bool wanted =
         m_ask.Confirm(clearance ? "Este artigo encontra-se em saldo, deseja usar o preço de saldo?"
-                                : "Este artigo encontra-se em campanha, deseja usar o preço de campanha?",
-                      TAsk::Preset::None);
+                                : "Este artigo encontra-se em campanha, deseja usar o preço de campanha?");
     return wanted ? special : m_sale.priceList;
 }
 

@@ -469,9 +469,12 @@ void TLineGrid::DeleteLine()
     if (!m_lines->DeleteRow(row))
         return;
     MarkFormModified();
-    const int next = std::min(row, m_lines->rowCount() - 1);
-    const bool atNewLine = next < 0 || m_lines->IsBlank(next);
-    setCurrentIndex(m_lines->index(next, atNewLine ? NextShownColumn(-1, 1) : column));
+    // What is typed next would replace the article of the line that has moved up.
+    const int rows = m_lines->rowCount();
+    if ((rows > 0 && m_lines->IsBlank(rows - 1)) || m_lines->AppendRow())
+        setCurrentIndex(m_lines->index(m_lines->rowCount() - 1, NextShownColumn(-1, 1)));
+    else
+        setCurrentIndex(m_lines->index(std::min(row, rows - 1), column));
 }
 
 void TLineGrid::MarkFormModified()

@@ -111,8 +111,8 @@ static bool CloseSeries(const TLossRecord &loss, const TSuspended &series, const
 
 static bool ReopenSeries(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
 {
-    if (!ask.Confirm("Sem documentos posteriores, nenhum número se repete. Reativar " + series.Word("a ", "as ")
-                         + series.Named() + ", para continuar a emitir " + series.Word("nela?", "nelas?"),
+    if (!ask.Confirm("Sem documentos posteriores, nenhum número se repete. Reativar a " + series.Named()
+                         + ", para continuar a emitir nela?",
                      TAsk::Preset::No))
         return false;
     Settle(loss, series, SeriesState::Active, "Reativação, sem documentos posteriores: " + series.Named());
@@ -131,6 +131,16 @@ static QString Reason(const TSuspended &series)
            + (lastDocs.isEmpty() ? QString() : LastDocsTitle + ('\r' + LossList(lastDocs)) + "\r\r");
 }
 
+// Enter leads to a question, never to a decision.
+static bool SettleInDoubt(const TLossRecord &loss, const TSuspended &series, TAsk &ask)
+{
+    const bool issuedSince =
+        ask.Confirm(Reason(series) + "Foi emitido mais algum documento na " + series.Named()
+                        + ", depois dos que ficaram? Conferir com os documentos impressos ou enviados.",
+                    TAsk::Preset::No);
+    return issuedSince ? CloseSeries(loss, series, {}, ask) : ReopenSeries(loss, series, ask);
+}
+
 // Nobody can vouch for a series that would go on with a lost number, which keeps no other closed.
 static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, TAsk &ask)
 {
@@ -143,15 +153,11 @@ static bool SettleSeries(const TLossRecord &loss, const TSuspended &suspended, T
         const bool repeats = loss.RepeatsNumbers() || WouldRepeatNumbers(series.company, series.code);
         (repeats ? repeating : inDoubt).series.push_back(series);
     }
-    const bool closed = repeating.series.empty() || CloseSeries(loss, repeating, Reason(repeating), ask);
-    if (inDoubt.series.empty())
-        return closed;
-    // Enter leads to a question, never to a decision.
-    const bool issuedSince = ask.Confirm(
-        Reason(inDoubt) + "Foi emitido mais algum documento " + inDoubt.Word("na ", "nas ") + inDoubt.Named()
-            + ", depois dos que ficaram? Conferir com os documentos impressos ou enviados.",
-        TAsk::Preset::No);
-    return (issuedSince ? CloseSeries(loss, inDoubt, {}, ask) : ReopenSeries(loss, inDoubt, ask)) && closed;
+    bool settled = repeating.series.empty() || CloseSeries(loss, repeating, Reason(repeating), ask);
+    // What was issued in one closes no other.
+    for (const auto &series : inDoubt.series)
+        settled = SettleInDoubt(loss, {{series}}, ask) && settled;
+    return settled;
 }
 
 // What a restore of the last backup from before the loss would give up. Nothing where none is known.

@@ -128,8 +128,11 @@ void TGrlLoginSetDlg::Save()
     }
     const TRecoveryQuestion question = Question();
     if (question.type == TRecoveryQuestion::None
-        && ShowGrlMessage("Confirma não indicar uma pergunta em \"" + RecoveryTitle + "\"?", GrlKind::Confirmation,
-                          gbYes | gbNo)
+        && ShowGrlMessage(
+               "Confirma não indicar uma pergunta em \"" + RecoveryTitle
+                   + "\"?\r\rSem ela, quem esquecer a password só volta a entrar quando um supervisor lhe der "
+                   + "outra. Se for o único supervisor, não volta a entrar.",
+               GrlKind::Confirmation, gbYes | gbNo | gbEnterNo)
                != mrYes) {
         rbQuestion[0]->setFocus();
         return;

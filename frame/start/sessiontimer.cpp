@@ -53,6 +53,8 @@ public:
         return false;
     }
 
+    void NameAtEnd(const QString &document) { m_lastIssued = "\r\rÚltimo documento emitido aqui: " + document; }
+
     void Start()
     {
         m_started = true;
@@ -76,13 +78,19 @@ private:
         m_closing.start();
     }
 
+    // A bar that rests, as before a backup, has no value.
+    static bool ShowsWork(const QProgressBar *bar)
+    {
+        return bar->isVisible() && (bar->value() >= bar->minimum() || bar->maximum() == bar->minimum());
+    }
+
     static bool OperationRuns()
     {
         const QWidgetList windows = QApplication::topLevelWidgets();
         return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
                || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
                       return window->isVisible() && window->isModal()
-                             && std::ranges::any_of(window->findChildren<QProgressBar *>(), &QWidget::isVisible);
+                             && std::ranges::any_of(window->findChildren<QProgressBar *>(), ShowsWork);
                   });
     }
 
@@ -143,7 +151,7 @@ private:
         MarkUserLoggedOut("Saiu da Aplicação.");
         // Others may wait for this workstation, and the message for somebody to read it.
         EndUse();
-        ShowGrlMessage(m_reason);
+        ShowGrlMessage(m_reason + m_lastIssued);
     }
 
     QTimer m_minute;
@@ -151,6 +159,7 @@ private:
     bool m_started = false;
     int m_minutes = 0;
     QString m_reason;
+    QString m_lastIssued;
 };
 
 TSessionTimer &SessionTimer()
@@ -172,6 +181,11 @@ void StartSessionTimer(QLabel *statusLabel)
 void SessionTimerTick()
 {
     SessionTimer().Tick();
+}
+
+void NameAtSessionEnd(const QString &document)
+{
+    SessionTimer().NameAtEnd(document);
 }
 
 void EnableSessionTimer(bool enabled)

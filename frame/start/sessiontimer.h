@@ -19,5 +19,7 @@ public:
 // closing its screens from the top.
 void StartSessionTimer(QLabel *statusLabel);
 void SessionTimerTick();
+// The last document issued here, for whoever is disconnected before he has seen that it exists.
+void NameAtSessionEnd(const QString &document);
 // Pauses the timer around work in which the session may look closed.
 void EnableSessionTimer(bool enabled);

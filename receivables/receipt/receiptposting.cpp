@@ -198,11 +198,10 @@ static TVerdict CheckCashVAT(const TReceiptDraft &draft, const std::vector<TRece
     const bool owed = std::ranges::any_of(
         draft.docs, [&](const TSettledDoc &doc) { return TakesPart(doc, draft) && doc.OwesVATWhenPaid(); });
     if (owed && draft.OffsetsVAT() && !CancelEachOtherOut(lines))
-        return TRefusal{
-            QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
-                    "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui devolve mais do que isso.")
-                + CreditNoteAdvice,
-            ListControl};
+        return TRefusal{QString("No regime de IVA de caixa, uma nota de crédito só compensa o que as faturas ainda têm "
+                                "por liquidar à mesma taxa de IVA e com a mesma retenção. Aqui não coincidem.")
+                            + CreditNoteAdvice,
+                        ListControl};
     if (!draft.DeclaresVAT() || draft.OffsetsVAT())
         return {};
     return owed ? CheckVATByRate(lines) : CheckDeductedVAT(lines);

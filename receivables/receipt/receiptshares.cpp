@@ -162,15 +162,17 @@ struct TExcess
     }
 };
 
-// The lines with the excess added to those of one invoice, as far as that has such amounts left.
+// The lines with the excess added to those of one invoice, as far as that has such amounts left. Once it is settled, no
+// later payment would declare them, so then none may be left.
 std::vector<TReceiptLine> WithExcessOn(TSettledDoc invoice, std::vector<TReceiptLine> lines, const TReceiptDraft &draft)
 {
     const int decimals = draft.header.lines.pricing.decimals1;
     // Each document was rounded by itself.
     const long double slack = 2.5L * std::pow(10.0L, -decimals);
+    const bool staysOpen = VarRound(invoice.amount, decimals) < VarRound(invoice.open, decimals);
     const auto add = [=](long double &share, long double more, long double most) {
-        const long double sum = VarRound(share + more, decimals);
-        if (sum > std::min(0.0L, most) - slack && sum < std::max(0.0L, most) + slack)
+        const long double sum = VarRound(share + more, decimals), least = staysOpen ? 0 : most;
+        if (sum > std::min(least, most) - slack && sum < std::max(least, most) + slack)
             share = sum;
     };
     TExcess excess(lines);

@@ -1,6 +1,8 @@
 #include "sales/form/documentosaidadlg.h"
 
 #include "certification/taxrules.h"
+#include "documents/print/printtexts.h"
+#include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/links.h"
@@ -350,8 +352,11 @@ bool TDocumentoSaidaDlg::Issue()
     if (!TakeInput())
         return false;
     TSaleAsk ask(m_sale, this);
+    const bool issues = m_sale.IsNew() && !m_sale.IsTemplate();
     const TVerdict refusal = IssueSale(m_sale, ask);
     m_stored = !refusal;
+    if (m_stored && issues)
+        NameAtSessionEnd(DocTypeName(m_sale.Type()) + " nº " + FormatDocNumber(m_sale.doc.issue.number));
     if (refusal)
         ShowIssueRefusal(*refusal);
     else

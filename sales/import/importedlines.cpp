@@ -24,14 +24,14 @@ static void TakeAddress(const TAddress &from, TAddress &address)
         address = from;
 }
 
-void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
+bool Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
 {
     if (sale.IsInbound() || sale.Type() == ClientType::DebitNote || source.IsWorkSheet())
-        return;
+        return true;
     if (!InvoicingPreferences().importExtra
         && !ask.Confirm(
             "Importar informação extra?\r\rVendedor, pagamento, expedição, moradas de carga e de entrega, referência e observações."))
-        return;
+        return false;
     const TClientDoc &from = source.doc;
     TClientDoc &doc = sale.doc;
     ApplyTerms(sale, {.seller = from.salesman,
@@ -46,6 +46,7 @@ void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask)
     TakeAddress(comesBack ? from.delivery : from.loading, doc.loading);
     TakeText(from.clientReference, doc.clientReference);
     TakeText(from.notes, doc.notes);
+    return true;
 }
 
 QString ReferenceText(const TSourceDoc &source)

@@ -7,8 +7,9 @@
 // What a sale copies from the source that it imports. Nothing is written: the lines carry links, by which the posting
 // checks and books what they take.
 
-// Seller, terms, addresses, reference and notes, if the user or the preferences want them.
-void Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask);
+// Seller, terms, addresses, reference and notes, if the user or the preferences want them. False when the user does
+// not.
+bool Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask);
 
 // "Fatura nº 1 2601/000123 de 02-03-2026"; a document that was written by hand goes by the number on its paper.
 QString ReferenceText(const TSourceDoc &source);

@@ -2,6 +2,7 @@
 
 #include "documents/linerules.h"
 #include "documents/print/printtexts.h"
+#include "frame/company/numbering.h"
 #include "sales/articleline.h"
 #include "sales/import/importedlines.h"
 #include "sales/salelines.h"
@@ -30,12 +31,23 @@ static void PriceEcoTaxAsToday(const TSale &sale, TDocLine &line)
         SetListPrice(sale, line, today.price);
 }
 
-static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source)
+// Whether the guide tells what is left to move: goods on consignment may have left the stock with it, or not yet.
+static bool GoesByGuide(const TSale &sale, const TSourceDoc &source, TAsk &ask)
 {
-    // Goods on consignment may never have left the stock.
-    const bool comesBack =
-        BringsGoodsIn(sale.Type()) && IsTransportDoc(source.doc.type) && !BringsGoodsIn(source.doc.type);
-    line.movesStock = comesBack ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
+    if (BringsGoodsIn(sale.Type()))
+        return IsTransportDoc(source.doc.type) && !BringsGoodsIn(source.doc.type);
+    const bool left = IsInvoicingDoc(sale.Type()) && source.doc.type == ClientType::ConsignmentGuide
+                      && source.doc.state != DocState::Cancelled
+                      && std::ranges::any_of(source.doc.lines.rows, &TDocLine::movesStock);
+    return left
+           && !ask.Confirm("A mercadoria da guia de consignação nº " + FormatDocNumber(source.doc.issue.number)
+                               + " já saiu do stock com a guia.\r\rDeve sair outra vez com este documento?",
+                           TAsk::Preset::No);
+}
+
+static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source, bool byGuide)
+{
+    line.movesStock = byGuide ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
     line.code = line.collectedBy = 0;
     line.source = {};
     line.imported = 0;
@@ -54,11 +66,12 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
     TSale empty = sale;
     empty.doc.lines.rows.clear();
     empty.exemption.reset();
+    const bool byGuide = GoesByGuide(sale, source, ask);
     for (const TDocLine &stored : source.doc.lines.rows) {
         // The copy takes nothing from the documents that its original was made of.
         if (NamesSource(stored) && stored.reason.isEmpty())
             continue;
-        TDocLine line = CopyOf(stored, sale, source);
+        TDocLine line = CopyOf(stored, sale, source, byGuide);
         TVerdict refusal;
         if (!originalPrices && line.IsEcoTax())
             PriceEcoTaxAsToday(sale, line);

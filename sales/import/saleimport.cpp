@@ -104,13 +104,14 @@ static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TIm
     if (!chosen)
         return TRefusal{};
     AdoptClient(sale, source, ask);
-    if (alone)
-        Importa_Extra(sale, source, ask);
+    const bool takesTexts = !alone || Importa_Extra(sale, source, ask);
     if (const TVerdict refusal = IsCorrection(sale) ? AskReason(sale, source, ask) : TVerdict())
         return refusal;
 
-    FillIfEmpty(sale.doc.clientReference, source.doc.clientReference);
-    FillIfEmpty(sale.doc.notes, source.doc.notes);
+    if (takesTexts) {
+        FillIfEmpty(sale.doc.clientReference, source.doc.clientReference);
+        FillIfEmpty(sale.doc.notes, source.doc.notes);
+    }
     Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated());
     if (sale.Type() == ClientType::DebitNote) {
         sale.referencedDoc = source.doc.code;

@@ -40,7 +40,7 @@ void TFolhadeObraDlg::BuildLayout()
         Fill(DbGridDump),
         lbTeclas,
         Group{gbMaoObra,
-              Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, "por unidade", Stretch}},
+              Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, "por hora", Stretch}},
         Row{chkConferida, Stretch, btImprimir, FlatButton6, FlatButton7, FlatButton5, FlatButton4, FlatButton2},
     });
     setStyleSheet("#lbNumero, #lbInicio, #lbFim, #lbSituacao, #lbCliente { font-weight: 600; }");
@@ -166,7 +166,7 @@ void TFolhadeObraDlg::ChooseClient()
     edDescricao->setFocus();
 }
 
-// A text that no article has stays a free line, and Enter passes over a line that is not being typed.
+// A description that no article has stays a free line, and Enter passes over a line that is not being typed.
 bool TFolhadeObraDlg::ChooseArticle(const QModelIndex &cell)
 {
     const int row = cell.row();
@@ -177,7 +177,7 @@ bool TFolhadeObraDlg::ChooseArticle(const QModelIndex &cell)
                                 .companyId = CurrentCompanyId(),
                                 .field = cell.column(),
                                 .text = cell.data().toString().trimmed()};
-    if (!RowExists(query.SQL()))
+    if (cell.column() == TWorkSheetLineModel::Description && !RowExists(query.SQL()))
         return false;
     TSeleccaoDlg selection(query, this);
     if (selection.ShowModal() != mrOk)
@@ -237,7 +237,7 @@ void TFolhadeObraDlg::Print()
     if (m_sheet.hasLabour) {
         sections.append({"Mão de obra",
                          {{{"Quantidade", QuantityText(m_sheet.labourQuantity)},
-                           {"Valor", FormatMask(Company().mask1, m_sheet.labourPrice.first), 5}}}});
+                           {"Valor por hora", FormatMask(Company().mask1, m_sheet.labourPrice.first), 5}}}});
     }
     PreviewCard("Folha de obra nº " + lbNumero->text(), sections);
 }

@@ -276,8 +276,10 @@ TEST_P(LossTest, WhoAlsoHidesWhichInvoiceWasTheLastIsNoticed)
     TSale next = Draft(ClientType::Invoice, bakery, {{hammer}});
     EXPECT_NE(Outcome(IssueSale(next, ask)), "ok");
     ask.Expect("Por confirmar: o último documento da série 01, Fatura");
-    ask.Expect("Foi emitido mais algum documento nas séries 01, 02", TScriptedAsk::No);
-    ask.Expect("Reativar as séries 01, 02");
+    for (const QString series : {"01", "02"}) {
+        ask.Expect("Foi emitido mais algum documento na série " + series, TScriptedAsk::No);
+        ask.Expect("Reativar a série " + series);
+    }
     Start();
     EXPECT_EQ(Stored(Issue(next)).issue.number, 2601000001);
     Start();
@@ -663,23 +665,24 @@ TEST_P(LossTest, WhereNobodyKnowsTheSupervisorMayVouchForTheSeries)
     ExecSQL("DELETE FROM DOC_CAB_CLI");
     ExecSQL("SET GENERATOR GEN_DOC_CAB_CLI TO 0");
     RestoreAndLeavePending(file);
-    const struct
-    {
-        const char *issuedSince, *question, *answer;
-    } rounds[] = {
-        {TScriptedAsk::Yes, "Inativar as séries 01, 02", TScriptedAsk::No},
-        {TScriptedAsk::No, "Reativar as séries 01, 02", TScriptedAsk::No},
-        {TScriptedAsk::No, "Reativar as séries 01, 02", TScriptedAsk::Yes},
+    const auto decide = [this](const QString &series, bool issuedSince, const char *answer) {
+        ask.Expect("Foi emitido mais algum documento na série " + series,
+                   issuedSince ? TScriptedAsk::Yes : TScriptedAsk::No);
+        ask.Expect((issuedSince ? "Inativar a série " : "Reativar a série ") + series, answer);
     };
-    for (const auto &[issuedSince, question, answer] : rounds) {
-        EXPECT_EQ(Series(), "01P,02P");
-        ask.Expect("Não é possível saber");
-        ask.Expect("Foi emitido mais algum documento nas séries 01, 02", issuedSince);
-        ask.Expect(question, answer);
-        if (answer == TScriptedAsk::No)
-            ask.Expect("fica por resolver");
-        Start();
-    }
+    ask.Expect("Não é possível saber");
+    decide("01", false, TScriptedAsk::No);
+    decide("02", true, TScriptedAsk::No);
+    ask.Expect("fica por resolver");
+    Start();
+    EXPECT_EQ(Series(), "01P,02P");
+
+    ask.Expect("Não é possível saber");
+    decide("01", false, TScriptedAsk::Yes);
+    decide("02", true, TScriptedAsk::Yes);
+    ask.Expect("criar uma série nova");
+    Start();
+    EXPECT_EQ(Series(), "01S,02N") << "what was issued in one closes no other";
     Start();
     Issue(ClientType::Invoice, bakery, {{hammer}});
 }

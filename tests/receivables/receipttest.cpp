@@ -379,6 +379,15 @@ TEST_F(Receipts, ACompensationTakesNoVATThatIsDeclaredOrWasNeverCharged)
         EXPECT_THAT(Refused(DraftReceipt({{doc, 12.3L}, {note}})), HasSubstr("receber a fatura sem a nota"));
     Cancel(first);
     EXPECT_EQ(Cents(Stored(Settle({{invoice}, {note}})).totals.vat.first), "1.20");
+
+    // 200.00 + 46.00 - 50.00 against 159.35 + 36.65.
+    const int withheld = Withheld(Invoice, 200, 25), plain = Charge(CreditNote, 196);
+    EXPECT_THAT(Refused(DraftReceipt({{withheld}, {plain}})), HasSubstr("com a mesma retenção"))
+        << "9.35 of VAT would never fall due";
+    Settle({{withheld, 98}, {plain, 98}});
+    EXPECT_THAT(Refused(DraftReceipt({{withheld}, {plain}})), HasSubstr("com a mesma retenção"));
+    Settle({{withheld}});
+    EXPECT_EQ(Stored(withheld).state, DocState::Settled);
 }
 
 TEST_F(Receipts, ARectificationAndTheReceiptsAroundItAreCancelledLastFirst)

@@ -147,7 +147,15 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     ASSERT_EVENTUALLY(answers.Heard().size() == 1);
     Type(card, "Revisao\nmartelo\n3\n");
     answers.Expect("Artigo", "Cancelar");
-    Type(card, "\nLavagem\n\n\tVinho\n");
+    Type(card, "\nLavagem\n\n\tVinho\n\n");
+    answers.Expect("Artigo", [](QWidget *window) {
+        auto *selection = qobject_cast<TSeleccaoDlg *>(window);
+        EXPECT_EQ(selection->FPesquisa->text(), "poa") << "no article has this reference";
+        selection->FPesquisa->clear();
+        QTest::keyClicks(selection->FPesquisa, "pao");
+        selection->FSel->click();
+    });
+    Type(card, "poa\n");
     card.gbMaoObra->setChecked(true);
     card.edQuantidade->setFocus(Qt::TabFocusReason);
     Type(card, "1,5\n10\n");
@@ -167,7 +175,10 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     std::vector<std::tuple<int, QString, double>> lines;
     for (const TWorkSheetLine &line : sheet.lines)
         lines.emplace_back(line.article, line.description, line.quantity);
-    EXPECT_EQ(lines, (decltype(lines){{hammer, "Martelo de orelhas", 3}, {0, "Lavagem", 1}, {wine, "Vinho tinto", 1}}));
+    EXPECT_EQ(lines, (decltype(lines){{hammer, "Martelo de orelhas", 3},
+                                      {0, "Lavagem", 1},
+                                      {wine, "Vinho tinto", 1},
+                                      {bread, "Pão de mistura", 1}}));
 }
 
 TEST_F(WorkSheets, WhatIsWrittenOnAnArticleIsAddedToItsDescription)

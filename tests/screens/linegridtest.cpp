@@ -135,6 +135,7 @@ TEST_F(LineGrid, EnterLeadsThroughALineAndToTheNext)
     EXPECT_EQ(clicked[0][0].toModelIndex().data(Qt::EditRole), 7.0);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(lines.rows[0][Reference], "known");
+    EXPECT_EQ(Cursor(), std::pair(1, 0)) << "what is typed next replaces no line";
 
     // Behind a lamp stands its tax.
     lines.rows = {{"lamp", {}, {}, 1.0, {}}, {"TAXA", {}, {}, 1.0, {}}};

@@ -178,13 +178,14 @@ TEST_F(Login, ASupervisorIsAskedWhetherAShortPasswordStays)
 {
     answers.Expect("Definir Password", [](QWidget *window) {
         auto *set = qobject_cast<TGrlLoginSetDlg *>(window);
-        for (const char *password : {"curta", "bem comprida"}) {
+        for (const char *password : {"por engano", "curta", "bem comprida"}) {
             set->edPassW->setText(password);
             set->edPassConf->setText(password);
             EXPECT_EQ(set->lbCurta->isVisible(), password == QString("curta"));
             set->btOk->click();
         }
     });
+    answers.Expect("Se for o único supervisor, não volta a entrar.");  // Enter goes back
     answers.Expect("Confirma não indicar uma pergunta", "Sim");
     answers.Expect("menos de 8 caracteres", "Não");
     answers.Expect("Confirma não indicar uma pergunta", "Sim");

@@ -132,7 +132,8 @@ TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
     Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
     Answers answers;
-    answers.Expect("A sua ligação foi terminada.");
+    NameAtSessionEnd("Fatura nº 2601/000007");
+    answers.Expect("A sua ligação foi terminada.\n\nÚltimo documento emitido aqui: Fatura nº 2601/000007");
     bool done = false;
     QTimer::singleShot(0, [&done] {
         SessionTimerTick();
@@ -162,8 +163,9 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
     mainWindow.show();
     UnsavedCard card;
     // Only work under way holds a session, not a form that shows its progress at other times.
-    QProgressBar idle(&card);
-    idle.hide();
+    QProgressBar hidden(&card), resting(&card);
+    hidden.setValue(100);
+    hidden.hide();
     // Only the last message is answered. The questions come and go too quickly to be counted on a busy machine.
     bool told = false;
     QTimer reader;

@@ -407,6 +407,10 @@ TEST_F(SaleForm, LinesAreTypedMendedReplacedAndDeleted)
     GoTo(1, Quantity);
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(Lines(), "1 VINHO, 2 MARTELO");
+    Type("PAO\n");
+    EXPECT_EQ(Lines(), "1 VINHO, 2 MARTELO, 1 PAO") << "the next article replaces none";
+    GoTo(2, Quantity);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
 
     GoTo(1, Price1);
     form->lineMenu->PopupMenu1Popup();
@@ -753,6 +757,17 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
     chooseGarage();
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+}
+
+TEST_F(SaleForm, EnterAtTheCampaignsQuestionChargesThePriceOnTheShelf)
+{
+    const int campaign = AddPriceList("Campanha");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 7.5 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", campaign}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ARTIGO_CAMPANHA", true}, {"PRECO_CAMPANHA", campaign}});
+    New();
+    answers.Expect("deseja usar o preço de campanha?");
+    Type("MARTELO\n");
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 7.5);
 }
 
 TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)

@@ -49,6 +49,7 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     EXPECT_EQ(Lines(sale),
               QStringList({"Encomenda Cliente nº 14 2601/000001 de 02-03-2026", "2 Martelo de orelhas x 9 @ 23"}));
     EXPECT_EQ(sale.doc.client, garage);
+    EXPECT_EQ(Imported(Invoice, order).doc.notes, "") << "what is refused may be meant for the business alone";
     EXPECT_EQ(sale.doc.dueDate, QDate(2026, 4, 1));
     EXPECT_EQ(sale.doc.delivery.street, "Obra da Ponte");
     EXPECT_EQ(sale.doc.notes, "Entregar de manhã");
@@ -343,6 +344,30 @@ TEST_F(SaleImport, OnlyWhatLeftComesBack)
     Issue(back);
     EXPECT_EQ(Stock(hammer), 97);
     EXPECT_EQ(Stock(repair), 100);
+}
+
+TEST_F(SaleImport, ConsignedGoodsThatLeftWithTheirGuideLeaveAgainOnlyWhenTheUserSaysSo)
+{
+    const int unmoved = Issue(ConsignmentGuide, bakery, {{wine, 6}});
+    ExecSQL("UPDATE TIPOS_DOCUMENTO SET STOCK = 'S' WHERE CODIGO_TIPO = :TIPO", {{"TIPO", ConsignmentGuide}});
+    const int moved = Issue(ConsignmentGuide, bakery, {{hammer, 7}});
+    ASSERT_EQ(Stock(hammer), 93);
+    const auto invoice = [this](int guide, const QString &movesAgain) {
+        TSale sale = Draft(Invoice, bakery, {});
+        ask.Expect("originais");
+        if (!movesAgain.isEmpty())
+            ask.Expect("guia de consignação nº 2601/000002 já saiu do stock", movesAgain);
+        EXPECT_EQ(Outcome(DuplicateDocs(sale, ConsignmentGuide, {guide}, ask)), "ok");
+        return Issue(sale);
+    };
+    invoice(unmoved, {});
+    EXPECT_EQ(Stock(wine), 94);
+    const int sold = invoice(moved, No);
+    EXPECT_EQ(Stock(hammer), 93);
+    Issue(Imported(CreditNote, sold));
+    EXPECT_EQ(Stock(hammer), 100);
+    invoice(moved, TScriptedAsk::Yes);
+    EXPECT_EQ(Stock(hammer), 93);
 }
 
 TEST_F(SaleImport, ADiscountThatWasAgreedStays)
