@@ -236,10 +236,9 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
                : "")};
 }
 
-TVerdict ConfirmToday(TClientType type, TAsk &ask)
+TVerdict ConfirmToday(TClientType type, const QDate &today, TAsk &ask)
 {
     static const QString Setting = "DOCS_HOJE";
-    const QDate today = ServerNow().date();
     const QDate last = ReadValue(
                            "SELECT MAX(DATA_EMISSAO) FROM DOC_CAB_CLI"
                            " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DATA_EMISSAO > :ATE",

@@ -228,7 +228,7 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
     if (!refusal)
         refusal = CheckSystemDateChange(sale, ask);
     if (!refusal && sale.IsNew() && !sale.IsTemplate())
-        refusal = ConfirmToday(doc.type, ask);
+        refusal = ConfirmToday(doc.type, sale.WorkDay, ask);
     if (!refusal && doc.dueDate < doc.issueDate)
         refusal = TRefusal{"Data de vencimento não pode ser inferior à data de emissão", "DocDataVenc"};
     if (!refusal)
