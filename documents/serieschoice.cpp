@@ -5,6 +5,7 @@
 #include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
+#include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/period.h"
@@ -235,6 +236,26 @@ TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const 
                : "")};
 }
 
+TVerdict ConfirmToday(TClientType type, const QDate &today, TAsk &ask)
+{
+    static const QString Setting = "DOCS_HOJE";
+    const QDate last = ReadValue(
+                           "SELECT MAX(DATA_EMISSAO) FROM DOC_CAB_CLI"
+                           " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DATA_EMISSAO > :ATE",
+                           {{"EMPRESA", CurrentCompanyId()}, {"TIPO", type}, {"ATE", QDate(today.year(), 12, 31)}})
+                           .toDate();
+    const TAppProps answered{.prop1 = today.toString(Qt::ISODate)};
+    if (!last.isValid() || GetAppProp(Setting, AppPropOwner::Everybody) == answered)
+        return {};
+    if (!ask.Confirm("Segundo o relógio do computador, hoje é " + DateText(today) + ", mas já há documentos de "
+                         + DateText(last) + ".\r\rA data de hoje está certa? Se não está, responda \"Não\", acerte o"
+                         + " relógio e volte a emitir.",
+                     TAsk::Preset::No))
+        return TRefusal{};
+    std::ignore = SetAppProp(Setting, answered, AppPropOwner::Everybody);
+    return {};
+}
+
 TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today)
 {
     QString problem = FindSeriesRegistration(type, seriesId, today).problem;
@@ -340,5 +361,8 @@ TVerdict CheckLastIssueDate(TClientType type, const TSeries *series, const QDate
         return {};
     return TRefusal{"O documento não pode ser processado, a data de emissão do último documento de "
                     + QString::number(issueDate.year()) + (series ? ", da série \"" + series->text + "\"," : QString())
-                    + " é de " + DateText(last) + '.'};
+                    + " é de " + DateText(last) + ".\r\rSe hoje não é " + DateText(issueDate)
+                    + ", acerte o relógio do computador. Se é, "
+                    + (series ? QString("emita até esse dia noutra série, que se cria em ") + SeriesMenu + '.'
+                              : QString("o próximo só pode sair nesse dia."))};
 }

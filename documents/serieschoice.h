@@ -74,6 +74,9 @@ QString NumberPlaceholder(const TSeries *series, const QDate &workDay);
 // Nothing is issued in any series without a valid tax number of the company.
 TVerdict CheckIssuer();
 TVerdict CheckSeriesChosen(const TSeriesChoice &choice, TClientType type, const QDate &today);
+// Asks whether it is, where such documents of a later year exist: a clock that an empty battery has put years back
+// would begin numbers anew. A yes holds for that day.
+TVerdict ConfirmToday(TClientType type, const QDate &today, TAsk &ask);
 // May offer to register last year's series for this one.
 TVerdict CheckSeriesRegistration(TClientType type, int seriesId, const QDate &today);
 

@@ -1,34 +1,50 @@
 #include "purchases/purchasedoubts.h"
 
 #include "documents/print/printtexts.h"
+#include "frame/company/company.h"
+#include "frame/data/batchname.h"
+#include "frame/start/session.h"
+#include "frame/values/period.h"
 #include "frame/values/rounding.h"
+#include "platform/text/mask.h"
 
-static void AddMoves(std::map<int, long double> &moves, const TSupplierDoc &doc, int sign)
+// By article and batch. Batch 0 is the article's whole stock.
+using TMoves = std::map<std::pair<int, int>, long double>;
+
+static void AddMoves(TMoves &moves, const TSupplierDoc &doc, int sign)
 {
     if (!doc.movesStock || doc.gathers)
         return;
     for (const TDocLine &line : doc.lines.rows) {
-        if (line.movesStock && line.article > 0)
-            moves[line.article] += BringsGoodsIn(doc.type) ? sign * line.quantity : -sign * line.quantity;
+        if (!line.movesStock || line.article <= 0)
+            continue;
+        const long double quantity = BringsGoodsIn(doc.type) ? sign * line.quantity : -sign * line.quantity;
+        moves[{line.article, 0}] += quantity;
+        if (line.batch != 0)
+            moves[{line.article, line.batch}] += quantity;
     }
 }
 
 QString ShortagesAfter(const TSupplierDoc &before, const TSupplierDoc &after)
 {
-    std::map<int, long double> moves;
+    TMoves moves;
     AddMoves(moves, before, -1);
     AddMoves(moves, after, 1);
     QString shortages;
-    for (const auto &[article, quantity] : moves) {
+    for (const auto &[goods, quantity] : moves) {
         if (VarRound(quantity, LineDecimals) >= 0)
             continue;
-        const auto row =
-            ReadRow("SELECT DESCRICAO, STOCK_EXISTENTE FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND ART_STK_NEG = 'N'",
-                    {{"ARTIGO", article}});
-        const long double left = row ? VarRound(row->Number("STOCK_EXISTENTE") + quantity, LineDecimals) : 0;
-        if (left < 0) {
-            shortages += "• O stock do artigo \"" + row->Text("DESCRICAO") + "\" fica em " + QuantityText(left)
-                         + " (rotura não permitida).\r\r";
+        const auto &[article, batch] = goods;
+        const auto row = ReadRow("SELECT A.DESCRICAO, A.ART_STK_NEG, COALESCE(L.LOTE_QTD, A.STOCK_EXISTENTE) AS HA, "
+                                     + QString(BatchName) + " AS LOTE FROM ARTIGOS A"
+                                     + " LEFT JOIN LOTES_DUMP L ON L.ID_LOTES_DUMP = :LOTE WHERE A.ID_ARTIGO = :ARTIGO",
+                                 {{"ARTIGO", article}, {"LOTE", batch}});
+        const long double left = row ? VarRound(row->Number("HA") + quantity, LineDecimals) : 0;
+        const bool forbidden = left < 0 && row->Text("ART_STK_NEG") == "N";
+        if (left < 0 && (batch != 0 || forbidden)) {
+            shortages += "• O " + (batch != 0 ? "lote \"" + row->Text("LOTE") + '"' : QString("stock"))
+                         + " do artigo \"" + row->Text("DESCRICAO") + "\" fica em " + QuantityText(left)
+                         + (forbidden ? " (rotura não permitida)" : "") + ".\r\r";
         }
     }
     return shortages;
@@ -49,13 +65,42 @@ static QString UnpricedWarnings(const TSupplierDoc &doc)
     return warnings.isEmpty() ? QString() : warnings.join("\r\r") + "\r\r";
 }
 
+// The supplier's paper may differ from its lines by some cents, or by postage that nobody typed.
+static QString TotalsWarning(const TPurchase &purchase)
+{
+    constexpr long double AFewEuros = 5;
+    const TSupplierDoc &doc = purchase.doc;
+    // Without lines, the totals have to fit each other.
+    const TPurchaseTotals &base = doc.lines.rows.empty() ? doc.totals : purchase.computed;
+    const int sign = base.total.first < 0 ? -1 : 1;
+    const long double withheld = doc.withholding.first;
+    const long double net = sign * (base.total.first - base.vat.first + withheld);
+    const long double highestRate =
+        ReadValue("SELECT MAX(IVA_TAX) FROM IVAS WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
+            .toDouble();
+    const long double highestVAT = std::max(net * highestRate / 100, sign * purchase.computed.vat.first);
+    const auto warning = [](const char *amount, const TMoney &typed) {
+        return QString("• O %1 indicado, %2, não é possível neste documento, seja qual for a taxa de IVA.\r\r")
+            .arg(amount, FormatMask(Company().mask1, typed.first));
+    };
+    if (sign * doc.totals.vat.first > highestVAT + AFewEuros)
+        return warning("IVA", doc.totals.vat);
+    const long double total = sign * (doc.totals.total.first + withheld);
+    return total < net - AFewEuros || total > net + highestVAT + AFewEuros ? warning("total", doc.totals.total)
+                                                                           : QString();
+}
+
 TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask)
 {
     const TSupplierDoc &doc = purchase.doc;
-    QString doubts = ShortagesAfter(purchase.loaded, doc);
-    if (IsOneOf(doc.type, SupplierType::Invoicing))
-        doubts += UnpricedWarnings(doc);
+    const bool isCharge = IsOneOf(doc.type, SupplierType::Invoicing);
+    const QString totals = isCharge ? TotalsWarning(purchase) : QString();
+    const bool isAhead = purchase.IsNew() && doc.issueDate > ServerNow().date();
+    const QString date =
+        isAhead ? "• A data de emissão, " + DateText(doc.issueDate) + ", é posterior à de hoje.\r\r" : QString();
+    const QString doubts =
+        date + ShortagesAfter(purchase.loaded, doc) + (isCharge ? UnpricedWarnings(doc) : QString()) + totals;
     if (doubts.isEmpty() || ask.Confirm(doubts + "Guardar mesmo assim?", TAsk::Preset::No))
         return {};
-    return TRefusal{{}, "FlatButton2"};
+    return TRefusal{{}, isAhead ? "DocDataEmiss" : totals.isEmpty() ? "FlatButton2" : "VALOR_IVA1"};
 }

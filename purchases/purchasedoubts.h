@@ -5,9 +5,10 @@
 
 // What a purchase would do that is more often a slip than meant.
 
-// One paragraph for each article that may not be sold without stock and falls below 0 when the one document takes the
-// place of the other. Either may be empty.
+// One paragraph for each batch, and each article that may not be sold without stock, that falls below 0 when the one
+// document takes the place of the other. Either may be empty.
 QString ShortagesAfter(const TSupplierDoc &before, const TSupplierDoc &after);
 
-// Those, and on what charges or credits a purchase also lines without a price and a total of 0.
+// Those, and a date that lies ahead. On what charges or credits a purchase also lines without a price, a total of 0 and
+// totals that these lines cannot have.
 TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask);

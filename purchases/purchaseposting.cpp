@@ -3,6 +3,7 @@
 #include "documents/effects.h"
 #include "frame/company/numbering.h"
 #include "frame/start/session.h"
+#include "frame/users/rights.h"
 #include "frame/values/period.h"
 #include "purchases/costprices.h"
 #include "purchases/gathering.h"
@@ -242,22 +243,36 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
     }
 }
 
-TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
+// What rests on a purchase, or empty.
+static QString HeldBy(const TSupplierDoc &doc)
 {
-    const auto refuse = [](const QString &reason) {
-        return TRefusal{"O documento não pode ser anulado.\r\r" + reason};
-    };
     const auto title = [](int code) { return SupplierDocTitle(LoadSupplierDocHeader(code).value_or(TSupplierDoc())); };
     if (doc.state == DocState::Cancelled)
-        return refuse("Já está anulado.");
+        return "Já está anulado.";
     if (doc.type == SupplierType::Payment || PaidAmount(doc.code))
-        return refuse(
-            "Anule primeiro os seus pagamentos, na conta corrente do fornecedor (\"Conta corrente\", por baixo da lista).");
+        return "Anule primeiro os seus pagamentos, na conta corrente do fornecedor (\"Conta corrente\", por baixo da lista).";
     if (const int gatherer = GathererOf(doc.code))
-        return refuse("Está associado a outro documento: " + title(gatherer) + '.');
+        return "Está associado a outro documento: " + title(gatherer) + '.';
     if (const int note = ReturnNotesOf(doc.code).value(0))
-        return refuse("Já tem mercadoria devolvida: " + title(note) + '.');
+        return "Já tem mercadoria devolvida: " + title(note) + '.';
     return {};
+}
+
+QString WhyNotEditable(const TSupplierDoc &doc)
+{
+    const QString held = HeldBy(doc);
+    return "O documento abre só para consulta.\r\r"
+           + (!held.isEmpty()                    ? held
+              : !IsSupervisor(CurrentUserCode()) ? "Só um supervisor o pode alterar."
+              : doc.issueDate != ServerNow().date()
+                  ? "Só se altera no dia da emissão. Para o corrigir, anule-o e registe-o de novo."
+                  : "O seu estado já não o permite.");
+}
+
+TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)
+{
+    const QString held = HeldBy(doc);
+    return held.isEmpty() ? TVerdict() : TRefusal{"O documento não pode ser anulado.\r\r" + held};
 }
 
 TVerdict CancelPurchase(int code)

@@ -8,6 +8,8 @@
 // too, nothing is stored and the purchase is as it was typed.
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask);
 
+// Why a stored purchase opens only to be looked at, and what helps.
+QString WhyNotEditable(const TSupplierDoc &doc);
 // Why a stored purchase cannot be cancelled now.
 TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc);
 // Takes back its stock, costs and serial numbers, and opens the documents that it rested on. Asks nothing; raises

@@ -227,6 +227,8 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
         refusal = CheckSeriesChosen(sale.series, doc.type, sale.WorkDay);
     if (!refusal)
         refusal = CheckSystemDateChange(sale, ask);
+    if (!refusal && sale.IsNew() && !sale.IsTemplate())
+        refusal = ConfirmToday(doc.type, sale.WorkDay, ask);
     if (!refusal && doc.dueDate < doc.issueDate)
         refusal = TRefusal{"Data de vencimento não pode ser inferior à data de emissão", "DocDataVenc"};
     if (!refusal)

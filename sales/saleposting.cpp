@@ -56,7 +56,8 @@ static TVerdict CompleteLines(TSale &sale)
         return TRefusal{stock.text.trimmed(), "DBGridDump"};
     MarkMovedLines(sale.doc.lines, typeMovesStock);
     for (TDocLine &line : sale.doc.lines.rows) {
-        line.imported = 0;
+        // An order that is changed remembers what has come.
+        line.imported = sale.IsNew() ? 0 : std::min(line.imported, line.quantity);
         if (sale.referencedDoc != 0 && line.source.associated == 0) {
             line.source.associated = sale.referencedDoc;
             line.reason = sale.emissionReason;

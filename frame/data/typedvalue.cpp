@@ -28,13 +28,6 @@ static int Decimals(const TField &column)
                                             : MaskDecimals(column.displayFormat);
 }
 
-// What is issued or registered lies behind, what is due may lie ahead.
-static QDate LatestDay(const TField &column)
-{
-    static const QRegularExpression past("^Data$|emis|regis|anula", QRegularExpression::CaseInsensitiveOption);
-    return past.match(column.caption).hasMatch() ? QDate::currentDate() : QDate();
-}
-
 static bool HasWords(const TField &column)
 {
     return column.type == TFieldType::String && column.displayFormat.contains('=');
@@ -90,14 +83,17 @@ static bool Compare(const QString &text, const QString &sought, TTypedValue::Mat
         .hasMatch();
 }
 
-std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString &text, Match match)
+std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString &text, Match match,
+                                             const QDate &earliest)
 {
     const QString typed = StorableText(text.trimmed());
     if (typed.isEmpty() || column.type == TFieldType::Blob)
         return {};
     TTypedValue value(column, match, typed);
     const bool isText = column.IsText() || column.type == TFieldType::Time || column.type == TFieldType::Boolean;
-    const bool fits = isText ? value.ReadText(typed) : column.IsDate() ? value.ReadDay(typed) : value.ReadAmount(typed);
+    const bool fits = isText            ? value.ReadText(typed)
+                      : column.IsDate() ? value.ReadDay(typed, earliest)
+                                        : value.ReadAmount(typed);
     return fits ? std::optional(value) : std::nullopt;
 }
 
@@ -122,13 +118,13 @@ bool TTypedValue::ReadText(const QString &typed)
 }
 
 // A date that has no time means its whole day, one without seconds the whole minute; a month all its days.
-bool TTypedValue::ReadDay(const QString &typed)
+bool TTypedValue::ReadDay(const QString &typed, const QDate &earliest)
 {
     // "10.12", looked for in all that a row has, is an amount.
     if (m_match == Contains && ReadNumber(typed))
         return false;
-    const QDate latest = LatestDay(m_column);
-    const auto date = m_match == Like ? std::nullopt : ReadDate(typed, latest);
+    const QDate latest = m_column.mayLieAhead ? QDate() : QDate::currentDate();
+    const auto date = m_match == Like ? std::nullopt : ReadDate(typed, latest, earliest);
     const auto month = m_match == Like ? std::nullopt : ReadMonth(typed, latest);
     if (date) {
         const qsizetype colons = typed.count(':');

@@ -16,6 +16,7 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(M
     Label1->setText("De:");
     Label2->setText("a");
     const TPeriod month = MonthOf(QDate::currentDate());
+    dtA->SetBegin(dtDe);
     dtDe->SetDate(month.from);
     dtA->SetDate(month.to);
     SetModalResult(btOk, mrOk);
@@ -30,6 +31,7 @@ void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
 {
     Label1->setText(caption);
     dtDe->hide();
+    dtA->SetEarliest({});
     Label2->hide();
     // One date alone leaves no room for the title.
     setMinimumWidth(fontMetrics().averageCharWidth() * 52);

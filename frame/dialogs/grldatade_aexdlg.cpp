@@ -21,6 +21,7 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
     });
     const QDate today = QDate::currentDate();
     m_period = MonthOf(today);
+    dtA->SetBegin(dtDe);
     dtDe->SetDate(m_period.from);
     dtA->SetDate(m_period.to);
     for (int month = 1; month <= 12; ++month)

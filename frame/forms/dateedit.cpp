@@ -33,6 +33,19 @@ void TDateEdit::SetWithTime(bool withTime)
     updateGeometry();
 }
 
+void TDateEdit::SetBegin(TDateEdit *begin)
+{
+    SetPast();
+    begin->SetPast();
+    SetEarliest(begin->Date());
+    connect(begin, &TDateEdit::DateChanged, this, &TDateEdit::SetEarliest);
+}
+
+std::optional<QDateTime> TDateEdit::Read() const
+{
+    return ReadDate(text(), m_past ? QDate::currentDate() : QDate(), m_earliest);
+}
+
 QSize TDateEdit::sizeHint() const
 {
     const int text = fontMetrics().horizontalAdvance(m_withTime ? "00-00-0000 00:00:00" : "00-00-0000");
@@ -41,18 +54,18 @@ QSize TDateEdit::sizeHint() const
 
 QString TDateEdit::Refusal() const
 {
-    const bool good = text().trimmed().isEmpty() ? m_optional : ReadDate(text()).has_value();
+    const bool good = text().trimmed().isEmpty() ? m_optional : Read().has_value();
     return good ? QString() : "Indicar uma data válida, como dia-mês-ano.";
 }
 
 QDate TDateEdit::Date() const
 {
-    return Refusal().isEmpty() ? ReadDate(text()).value_or(QDateTime()).date() : m_date;
+    return Refusal().isEmpty() ? Read().value_or(QDateTime()).date() : m_date;
 }
 
 void TDateEdit::SetDate(const QDate &date)
 {
-    const auto before = m_withTime ? ReadDate(text()) : std::nullopt;
+    const auto before = m_withTime ? Read() : std::nullopt;
     setText(date.isValid() ? MomentText(MomentOf(date, before ? before->time() : QTime(0, 0))) : QString());
     if (std::exchange(m_date, date) != date)
         Q_EMIT DateChanged(date);

@@ -18,11 +18,19 @@ public:
     void SetOptional(bool optional = true) { m_optional = optional; }
     // A time may follow the date.
     void SetWithTime(bool withTime = true);
+    // What is typed without its year is the last such day that has been;
+    void SetPast() { m_past = true; }
+    // the first from this one on;
+    void SetEarliest(const QDate &earliest) { m_earliest = earliest; }
+    // or this line ends a period, which the other one begins.
+    void SetBegin(TDateEdit *begin);
 
     // Invalid for an empty optional line; the last good date while the text is refused.
     QDate Date() const;
     // An invalid date empties the line. A time that stands in it stays.
     void SetDate(const QDate &date);
+    // The same, unless a refused text waits to be mended.
+    void ShowDate(const QDate &date) { IsMarked() ? void() : SetDate(date); }
     void ShowCalendar();
 
     QString Refusal() const override;
@@ -40,9 +48,12 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    std::optional<QDateTime> Read() const;
     void Choose(const QDate &date);
 
     QDate m_date;
+    QDate m_earliest;
+    bool m_past = false;
     bool m_optional = false;
     bool m_withTime = false;
 };

@@ -27,6 +27,7 @@ struct TField
     std::optional<Qt::Alignment> alignment = {};
     bool visible = true;
     bool readOnly = false;
+    bool mayLieAhead = false;  // a date: what is due, and not what is issued
 
     bool IsNumber() const;
     bool IsText() const { return type == TFieldType::String || type == TFieldType::Memo; }

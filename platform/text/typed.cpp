@@ -48,15 +48,29 @@ std::optional<QString> ReadTaxNumber(const QString &text)
     return match.hasMatch() ? std::optional(match.captured(1)) : std::nullopt;
 }
 
-static QDate InYearMeant(const QDate &thisYear, const QDate &latest)
+static constexpr int AnyMonth = -1;
+
+static QDate DayMeant(int month, int day, const QDate &latest, const QDate &earliest)
 {
-    return latest.isValid() && thisYear > latest ? thisYear.addYears(-1) : thisYear;
+    const bool isAhead = earliest.isValid();
+    const QDate start = isAhead ? earliest : latest.isValid() ? latest : QDate::currentDate();
+    const QDate first(start.year(), month == AnyMonth ? start.month() : month, 1);
+    const int step = (month == AnyMonth ? 1 : 12) * (isAhead ? 1 : -1);
+    // Eight years may pass without a 29 February.
+    const int steps = isAhead || latest.isValid() ? 8 : 0;
+    for (int i = 0; i <= steps; ++i) {
+        const QDate begin = first.addMonths(i * step);
+        const QDate date(begin.year(), begin.month(), day);
+        if (date.isValid() && (isAhead ? date >= earliest : steps == 0 || date <= latest))
+            return date;
+    }
+    return {};
 }
 
-std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest)
+std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest, const QDate &earliest)
 {
     static const QRegularExpression expression(
-        "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2}))"
+        "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})(?:[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?)?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2}))"
         "(?:[ T]+(\\d{1,2}):(\\d\\d)(?::(\\d\\d))?)?\\s*$");
     const auto match = expression.match(text);
     if (!match.hasMatch())
@@ -64,12 +78,13 @@ std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest)
     const auto number = [&match](int group) { return match.captured(group).toInt(); };
     const int base = match.hasCaptured(1) ? 0 : match.hasCaptured(4) ? 4 : 7;
     const bool hasYear = base == 0 || match.hasCaptured(base + 2);
-    int year = base == 0 ? number(1) : hasYear ? number(base + 2) : QDate::currentDate().year();
+    int year = base == 0 ? number(1) : number(base + 2);
     if (year < 100)
         year += year < 70 ? 2000 : 1900;
-    QDate date = base == 0 ? QDate(year, number(2), number(3)) : QDate(year, number(base + 1), number(base));
-    if (!hasYear)
-        date = InYearMeant(date, latest);
+    const QDate date =
+        base == 0 ? QDate(year, number(2), number(3))
+        : hasYear ? QDate(year, number(base + 1), number(base))
+                  : DayMeant(match.hasCaptured(base + 1) ? number(base + 1) : AnyMonth, number(base), latest, earliest);
     const QTime time = match.hasCaptured(10) ? QTime(number(10), number(11), number(12)) : QTime(0, 0);
     if (!date.isValid() || !time.isValid())
         return {};
@@ -95,7 +110,7 @@ std::optional<QDate> ReadMonth(const QString &text, const QDate &latest)
     const QDate first(year > 0 ? year : QDate::currentDate().year(), month, 1);
     if (!first.isValid())
         return {};
-    return year > 0 ? first : InYearMeant(first, latest);
+    return year == 0 && latest.isValid() && first > latest ? first.addYears(-1) : first;
 }
 
 QString MomentText(const QDateTime &date)

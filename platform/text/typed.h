@@ -14,9 +14,9 @@ QString WithoutUnit(QString text, const QString &mask);
 std::optional<qint64> ReadDocNumber(const QString &text);
 // A tax number as it is stored, "501234560", for one that is printed as "NIF PT 501 234 560".
 std::optional<QString> ReadTaxNumber(const QString &text);
-// "1-3", "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01". Without a year it is a day of this one or, where days
-// after the latest make no sense, the last such day.
-std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest = {});
+// "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01". "1-3" is a day of this year, and "28" one of this month: where
+// a latest day is given, the last such day until then; where an earliest, the first from then on.
+std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest = {}, const QDate &earliest = {});
 // The first day of "12/2025", "dez. 2025" or, its year found in the same way, "dezembro".
 std::optional<QDate> ReadMonth(const QString &text, const QDate &latest = {});
 // "01-03-2024", with the time behind it unless that is midnight.

@@ -106,6 +106,7 @@ static QDate FirstDayShown(int supplier, const QDate &today)
 void TAnaliseFornDlg::SetUpControls()
 {
     const QDate today = ServerNow().date();
+    DocDataAte->SetBegin(DocDataDe);
     DocDataDe->SetDate(FirstDayShown(m_supplier.code, today));
     DocDataAte->SetDate(today);
     chkVerDet->setChecked(true);

@@ -65,6 +65,7 @@ void TAnaliseFornDlg2::BuildLayout()
 void TAnaliseFornDlg2::SetUpControls()
 {
     const TPeriod month = MonthOf(ServerNow().date());
+    DocDataAte->SetBegin(DocDataDe);
     DocDataDe->SetDate(month.from);
     DocDataAte->SetDate(month.to);
     const QList<TRowsColumn> docColumns{{"DATA_EMISSAO", "Data Emiss.", 10},

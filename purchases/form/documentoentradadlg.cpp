@@ -115,6 +115,7 @@ void TDocumentoEntradaDlg::PrepareHeader()
     COND_PAG->SetChoices({.table = "COND_PAG", .key = "CODIGO_COND_PAG", .activeColumn = "CNDP_ATIVO"});
     MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
     MODO_EXP->SetChoices({.table = "MODOEXP", .key = "CODIGO_MODO_EXP", .activeColumn = "MDE_ATIVO"});
+    DocDataEmiss->SetPast();
     On(DocDataEmiss, &TDateEdit::DateEdited, [this] {
         SetIssueDate(m_purchase, DocDataEmiss->Date());
         ShowHeading();
@@ -126,6 +127,7 @@ void TDocumentoEntradaDlg::PrepareHeader()
     });
     On(COND_PAG, &TKeyCombo::KeyChosen, [this] {
         SetPaymentTerm(m_purchase, COND_PAG->Key());
+        DocDataVenc->SetDate(m_purchase.doc.dueDate);
         ShowTerms();
     });
     On(MODO_PAG, &TKeyCombo::KeyChosen, [this, &doc] { doc.paymentMode = MODO_PAG->Key(); });
@@ -264,8 +266,9 @@ void TDocumentoEntradaDlg::ShowSupplier()
 void TDocumentoEntradaDlg::ShowTerms()
 {
     const TSupplierDoc &doc = m_purchase.doc;
-    DocDataEmiss->SetDate(doc.issueDate);
-    DocDataVenc->SetDate(doc.dueDate);
+    DocDataEmiss->ShowDate(doc.issueDate);
+    DocDataVenc->SetEarliest(doc.issueDate);
+    DocDataVenc->ShowDate(doc.dueDate);
     COND_PAG->SetKey(doc.paymentTerm);
     MODO_PAG->SetKey(doc.paymentMode);
     MODO_EXP->SetKey(doc.shippingMode);

@@ -19,10 +19,10 @@ int WriteNewPurchase(TSupplierType type, QWidget *owner)
 
 int ShowStoredPurchase(int code, bool toEdit, QWidget *owner)
 {
-    if (std::optional<TPurchase> purchase = OpenPurchase(code, toEdit))
-        return ShowPurchaseForm(std::move(*purchase), owner);
-    TWindowAsk(owner).Tell(Gone);
-    return 0;
+    std::optional<TPurchase> purchase = OpenPurchase(code, toEdit);
+    if (!purchase || (toEdit && !purchase->editable))
+        TWindowAsk(owner).Tell(purchase ? WhyNotEditable(purchase->loaded) : Gone, TAsk::Tone::Information);
+    return purchase ? ShowPurchaseForm(std::move(*purchase), owner) : 0;
 }
 
 bool CancelStoredPurchase(int code, QWidget *owner)

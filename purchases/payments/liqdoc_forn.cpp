@@ -101,6 +101,7 @@ void TLiqDoc_Forn::BuildLayout()
 
 void TLiqDoc_Forn::SetUpControls()
 {
+    DATA->SetPast();
     DATA->SetDate(m_payment.date);
     MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
     MODO_PAG->SetKey(m_payment.mode);
@@ -201,13 +202,16 @@ bool TLiqDoc_Forn::ConfirmDate()
 {
     const auto later = std::ranges::find_if(
         m_payment.docs, [this](const TPaidDoc &doc) { return doc.amount != 0 && doc.issueDate > m_payment.date; });
-    if (later == m_payment.docs.end() || m_confirmedDate == m_payment.date)
+    const bool isAhead = m_payment.date > ServerNow().date();
+    if ((later == m_payment.docs.end() && !isAhead) || m_confirmedDate == m_payment.date)
         return true;
-    if (TWindowAsk(this).Confirm(QString("O pagamento tem a data %1, anterior à do documento %2 %3, de %4.\r\r"
-                                         "Guardar mesmo assim?")
-                                     .arg(DateText(m_payment.date), later->typeName, FormatDocNumber(later->number),
-                                          DateText(later->issueDate)),
-                                 TAsk::Preset::No)) {
+    const QString doubt = isAhead
+                              ? "posterior à de hoje"
+                              : QString("anterior à do documento %1 %2, de %3")
+                                    .arg(later->typeName, FormatDocNumber(later->number), DateText(later->issueDate));
+    if (TWindowAsk(this).Confirm(
+            "O pagamento tem a data " + DateText(m_payment.date) + ", " + doubt + ".\r\rGuardar mesmo assim?",
+            TAsk::Preset::No)) {
         m_confirmedDate = m_payment.date;
         return true;
     }

@@ -303,6 +303,8 @@ TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
         }
         TVerdict refusal = CheckIssuer();
         if (!refusal)
+            refusal = ConfirmToday(draft.header.type, draft.workDay, ask);
+        if (!refusal)
             refusal = CheckTotal(draft);
         // Before the user is sent for a series of compensations in vain.
         if (!refusal && draft.OffsetsVAT())

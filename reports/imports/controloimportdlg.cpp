@@ -39,6 +39,7 @@ void TControloImportDlg::SetUpControls()
     const TCompany &company = Company();
     const bool one = !company.twoCurrencies;
     const TPeriod month = MonthOf(ServerNow().date());
+    dtA->SetBegin(dtDe);
     dtDe->SetDate(month.from);
     dtA->SetDate(month.to);
     DBGridEncomendas->SetColumns("CODIGO_DOCUMENTO",

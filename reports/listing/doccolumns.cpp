@@ -69,7 +69,7 @@ TListingColumn DocCol::Issued(const QString &caption)
 
 TListingColumn DocCol::Due(const QString &caption)
 {
-    return Plain(caption, "DATA_VENCIMENTO", "D.DATA_VENCIMENTO", 10);
+    return {caption, "DATA_VENCIMENTO", "D.DATA_VENCIMENTO", 10, Fld::Ahead};
 }
 
 TListingColumn DocCol::Key()

@@ -13,6 +13,7 @@ TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *o
     lbNota->setText(remark.left(1).toUpper() + remark.mid(1));
     lbNota->setHidden(remark.isEmpty());
     setWindowTitle(title);
+    DocDataAte->SetBegin(DocDataDe);
     DocDataDe->SetDate(period.from);
     DocDataAte->SetDate(period.to);
     LoadResGlyph(FlatButton4, "refresh");

@@ -76,6 +76,7 @@ TRappelDlg::TRappelDlg(TRebate rebate, QWidget *owner) : TGrlForm(owner), m_reba
         Row{"Zero = Sem limite", Stretch, btRelatorio, btFechar},
     });
     const TPeriod month = MonthOf(ServerNow().date());
+    dtA->SetBegin(dtDe);
     dtDe->SetDate(month.from);
     dtA->SetDate(month.to);
     ShowIntervals(DBGridValor, TRebateBasis::Value);

@@ -25,7 +25,7 @@ TListingColumns SupplierDetails()
 TListing BatchControl(const TReportRequest &request)
 {
     constexpr double AnyQuantity = 0.000001;
-    TListingColumn expiry = Col::Plain("Dt.Validade", "DT_VALID", "L.LOTE_VAL8", 10);
+    TListingColumn expiry{"Dt.Validade", "DT_VALID", "L.LOTE_VAL8", 10, Fld::Ahead};
     TListingColumn quantity = Col::Plain("Quantidade", "LOTE_QTD").Formatted(QuantityMask);
     if (request.alertDays)
         expiry.from = expiry.to = ServerNow().date().addDays(*request.alertDays);

@@ -65,8 +65,12 @@ static void TellVATNeverDeclared(TGrlEdicao &list)
 
 static QString MissingAmounts(double vat, double base)
 {
-    const QString text = FormatMask(Company().mask1, vat) + " de IVA";
-    return base == 0 ? text : text + " e " + FormatMask(Company().mask1, base) + " de incidência";
+    QStringList amounts;
+    if (vat != 0 || base == 0)
+        amounts << FormatMask(Company().mask1, vat) + " de IVA";
+    if (base != 0)
+        amounts << FormatMask(Company().mask1, base) + " de incidência";
+    return amounts.join(" e ");
 }
 
 // Which rate it is of, only the supplier's paper tells.
@@ -87,7 +91,7 @@ static void TellTotalsBesideLines(TGrlEdicao &list, const TPeriod &period)
     }
     NoteUnderTitle(list, "Fora deste mapa: " + MissingAmounts(vat, VarRound(base, 6))
                              + ", de compras cujos totais indicados não são os das linhas");
-    ShowGrlMessage("Este mapa soma as linhas. Nestas compras, o total de IVA indicado é outro, e falta aqui:\r\r"
+    ShowGrlMessage("Este mapa soma as linhas. Nestas compras, os totais indicados são outros, e falta aqui:\r\r"
                        + WithRest(docs, qsizetype(rows.size()), "\r"),
                    GrlKind::Warning, gbOk, {.owner = &list});
 }

@@ -187,5 +187,5 @@ QString PurchaseTotalsBesideLines(const TPeriod &period)
            + SignedPurchase("D.VALOR_TOTAL1 - D.VALOR_IVA1 + D.VALOR_RET1") + " AS INCID FROM DOC_CAB_FORN D WHERE "
            + IssuedIn(period, SQLList(SupplierType::Invoicing)) + " UNION ALL SELECT DOC_ID, -(" + PurchaseVAT()
            + "), -(" + PurchaseBase() + ") FROM (" + PurchaseLines(period)
-           + ") GROUP BY DOC_ID, TXIVA) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 ORDER BY 1";
+           + ") GROUP BY DOC_ID, TXIVA) GROUP BY 1 HAVING ROUND(SUM(IVA), 6) <> 0 OR ROUND(SUM(INCID), 6) <> 0 ORDER BY 1";
 }

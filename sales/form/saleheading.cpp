@@ -150,8 +150,9 @@ void TSaleHeading::ShowNumber()
 void TSaleHeading::ShowSubscription()
 {
     cbPeriodo->setCurrentIndex(cbPeriodo->findData(m_sale.doc.issue.number));
-    DataEmis->SetDate(m_sale.doc.issueDate);
-    DataFim->SetDate(m_sale.doc.subscriptionEnd);
+    DataEmis->ShowDate(m_sale.doc.issueDate);
+    DataFim->SetEarliest(m_sale.doc.issueDate);
+    DataFim->ShowDate(m_sale.doc.subscriptionEnd);
     chkAtiv->setChecked(m_sale.doc.state == DocState::Open);
     for (QWidget *control : std::initializer_list<QWidget *>{cbPeriodo, DataEmis, DataFim, chkAtiv})
         control->setEnabled(m_sale.mode != TSaleMode::Consult);

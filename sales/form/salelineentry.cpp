@@ -437,7 +437,9 @@ void TSaleLineEntry::HintAtPrice(int article)
 
 QString TSaleLineEntry::Hint() const
 {
-    const auto isMeant = [this](const TDocLine &line) { return m_unpriced != 0 && line.article == m_unpriced; };
+    const auto isMeant = [this](const TDocLine &line) {
+        return m_unpriced != 0 && line.article == m_unpriced && line.price.first == 0;
+    };
     return std::ranges::any_of(m_sale.doc.lines.rows, isMeant) ? m_priceHint : QString();
 }
 

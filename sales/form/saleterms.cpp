@@ -103,6 +103,7 @@ void TSaleTerms::ConnectPayment()
 {
     On(COND_PAG, &TKeyCombo::KeyChosen, [this] {
         SetPaymentTerm(m_sale, COND_PAG->Key());
+        DocDataVenc->SetDate(m_sale.doc.dueDate);
         ShowPayment();
     });
     On(DocDataVenc, &TDateEdit::DateEdited, [this] {
@@ -178,7 +179,8 @@ void TSaleTerms::ShowPayment()
     const TSaleAccess access = SaleAccess(m_sale);
     const TClientDoc &doc = m_sale.doc;
     COND_PAG->SetKey(doc.paymentTerm);
-    DocDataVenc->SetDate(doc.dueDate);
+    DocDataVenc->SetEarliest(doc.issueDate);
+    DocDataVenc->ShowDate(doc.dueDate);
     chkPagamFT->setVisible(m_sale.OffersSettlement());
     chkPagamFT->setChecked(m_sale.settleAtIssue);
     MODO_PAG->SetKey(doc.paymentMode);
@@ -190,7 +192,7 @@ void TSaleTerms::ShowPayment()
     ChequeNumero->setPlaceholderText(cheque ? "Número" : "Descrição");
     ShowText(ChequeNumero, doc.cheque.number, access.header);
     ShowText(ChequeBanco, doc.cheque.bank, access.header);
-    ChequeData->SetDate(doc.cheque.date);
+    ChequeData->ShowDate(doc.cheque.date);
     ChequeBanco->setVisible(cheque);
     ChequeData->setVisible(cheque);
 
@@ -210,7 +212,8 @@ void TSaleTerms::ShowTransport()
     ShowText(CodIdent, doc.transportCode, access.transportCode);
     CodIdent->setVisible(access.showsTransportCode);
     const QDateTime start = doc.transportStart.isValid() ? doc.transportStart : doc.dueDate.startOfDay();
-    Data->SetDate(start.date());
+    Data->SetEarliest(doc.issueDate);
+    Data->ShowDate(start.date());
     Hora->setTime(start.time());
     Data->setEnabled(access.transportStart);
     Hora->setEnabled(access.transportStart);

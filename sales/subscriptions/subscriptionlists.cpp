@@ -37,8 +37,8 @@ static void SetUp(TGrlEdicao &list, TEditCfg cfg, const QString &condition, cons
         {{"PRIMEIRA_LINHA", "Descrição", Fld::Stretch, 16}},
         {{"PERIODO", "Período", {}, 12},
          "SELECT DES_CODIGO AS COD, DES_DESCR AS DESCR FROM DESCRICOES WHERE DES_TIPO = 'Periodo' ORDER BY 1"},
-        {{"DATA_EMISSAO", "Processam.", {}, 10}},
-        {{"DATA_FIM", "Fim", {}, 10}},
+        {{"DATA_EMISSAO", "Processam.", Fld::Ahead, 10}},
+        {{"DATA_FIM", "Fim", Fld::Ahead, 10}},
         {{"SRS_CODIGO", "Série", {}, 5}},
         {{"VALOR_TOTAL1", "Total", {}, 12, Company().mask1}},
         {{"ATIVA", "Ativa", {}, 5, YesNoWords}}};

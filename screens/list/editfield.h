@@ -27,6 +27,7 @@ enum Flag {
     FilePath = 4096,
     FileData = 8192,
     Color = 16384,
+    Ahead = 32768,  // a date that may lie ahead
     Hidden = NotInGrid | NotInNew | NotInEdit,
 };
 Q_DECLARE_FLAGS(Flags, Flag)
@@ -126,7 +127,12 @@ struct TEditField
     // As the grid shows it.
     TField Column() const
     {
-        return {.name = name, .type = type, .size = size, .caption = caption, .displayFormat = displayFormat};
+        return {.name = name,
+                .type = type,
+                .size = size,
+                .caption = caption,
+                .displayFormat = displayFormat,
+                .mayLieAhead = flags.testFlag(Fld::Ahead)};
     }
     bool InGrid() const { return !(flags & (Fld::NotInGrid | Fld::Color)); }
     bool InCard(bool inserting) const { return !(flags & (inserting ? Fld::NotInNew : Fld::NotInEdit)); }

@@ -11,7 +11,6 @@
 
 #include <QGridLayout>
 #include <QLabel>
-#include <QRegularExpression>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -243,7 +242,8 @@ namespace {
 class TDateCondition : public TDateEdit
 {
 public:
-    explicit TDateCondition(const TField &column) : m_column(column)
+    // The other line begins the interval that this one ends.
+    TDateCondition(const TField &column, const QLineEdit *begin) : m_column(column), m_begin(begin)
     {
         SetOptional();
         SetWithTime();
@@ -266,24 +266,17 @@ protected:
 private:
     std::optional<TTypedValue> Value() const
     {
-        static const QRegularExpression dayAlone("^\\s*\\d{1,2}\\s*$");
-        if (!dayAlone.match(text()).hasMatch())
-            return TTypedValue::Read(m_column, text(), TTypedValue::Equal);
-        // Of this month or, where that lies ahead and makes no sense, of the last one.
-        for (const QDate &month : {QDate::currentDate(), QDate::currentDate().addMonths(-1)}) {
-            const auto day = TTypedValue::Read(m_column, text().trimmed() + month.toString("-M"), TTypedValue::Equal);
-            if (day && day->Text().endsWith(month.toString("yyyy")))
-                return day;
-        }
-        return {};
+        const auto begin = m_begin ? ReadDate(m_begin->text()) : std::nullopt;
+        return TTypedValue::Read(m_column, text(), TTypedValue::Equal, begin ? begin->date() : QDate());
     }
 
     TField m_column;
+    const QLineEdit *m_begin;
 };
 
 }  // namespace
 
-QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
+QWidget *TGrlConsulta::MakeEditor(const TConditionField &field, QWidget *begin)
 {
     const auto edited = [this] { m_modified = true; };
     if (!field.choices.isEmpty()) {
@@ -292,7 +285,8 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field)
         connect(list, &QComboBox::editTextChanged, this, edited);
         return list;
     }
-    QLineEdit *line = field.column.IsDate() ? new TDateCondition(field.column) : new QLineEdit;
+    QLineEdit *line =
+        field.column.IsDate() ? new TDateCondition(field.column, qobject_cast<QLineEdit *>(begin)) : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }
@@ -311,7 +305,8 @@ void TGrlConsulta::BuildLines()
     grid->addWidget(m_toTitle, 0, 2);
     for (int i = 0; i < m_fields.size(); ++i) {
         const TConditionField &field = m_fields[i];
-        Line line{new QLabel(field.column.caption), MakeEditor(field), MakeEditor(field)};
+        Line line{new QLabel(field.column.caption), MakeEditor(field), nullptr};
+        line.to = MakeEditor(field, line.from);
         line.caption->setBuddy(line.from);
         line.from->setObjectName("De" + field.column.name);
         line.to->setObjectName("A" + field.column.name);

@@ -77,7 +77,7 @@ private:
     };
 
     void BuildLines();
-    QWidget *MakeEditor(const TConditionField &field);
+    QWidget *MakeEditor(const TConditionField &field, QWidget *begin = nullptr);
     void ShowConditions();
     void FocusFirst();
     void ShowLines();

@@ -285,6 +285,7 @@ void TGrlEdicao::OpenEditQuery()
         TField &column = QueryEdicao->Field(index);
         column.caption = field.caption;
         column.displayFormat = field.displayFormat;
+        column.mayLieAhead = field.flags.testFlag(Fld::Ahead);
         if (field.flags & Fld::TimeOfDay)
             column.alignment = Qt::AlignRight;
     }

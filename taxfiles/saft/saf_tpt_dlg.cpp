@@ -22,6 +22,7 @@ TSAF_TPT_Dlg::TSAF_TPT_Dlg(QWidget *owner) : TGrlForm(owner)
         Row{Stretch, btnCriarSAFT, btCancel},
     });
     const TPeriod year = YearPeriod(ServerNow().date().year());
+    dtA->SetBegin(dtDe);
     dtDe->SetDate(year.from);
     dtA->SetDate(year.to);
     dtDe->selectAll();

@@ -100,6 +100,43 @@ TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
     EXPECT_DOUBLE_EQ(Cost(hammer), 5.85);
 }
 
+TEST_F(PurchaseFormTest, ADateWithoutItsYearIsThePapersAndARefusedOneWaits)
+{
+    const QDate tomorrow = QDate::currentDate().addDays(1), issued = tomorrow.addYears(-1);
+    Show(Purchase(Invoice, {{hammer}}));
+    const auto type = [this](TDateEdit *edit, const QString &text) {
+        edit->setFocus(Qt::TabFocusReason);
+        TypeInto(form.get(), text);
+        form->NRef->setFocus();
+    };
+    type(form->DocDataEmiss, tomorrow.toString("d-M"));
+    EXPECT_EQ(form->DocDataEmiss->Date(), issued);
+    type(form->DocDataVenc, issued.addDays(-1).toString("d-M"));
+    EXPECT_EQ(form->DocDataVenc->Date(), issued.addDays(-1).addYears(1));
+
+    for (TDateEdit *edit : {form->DocDataVenc, form->DocDataEmiss})
+        type(edit, "2611");
+    form->COND_PAG->SetKey(2);
+    Q_EMIT form->COND_PAG->KeyChosen(2);
+    EXPECT_EQ(form->DocDataVenc->Date(), issued.addDays(30));
+    EXPECT_EQ(form->DocDataEmiss->text(), "2611");
+    answers.Expect("Valor Incorreto/Obrigatório em \"Data de emissão\"");
+    form->FlatButton7->click();
+    EXPECT_TRUE(form->isVisible());
+}
+
+TEST_F(PurchaseFormTest, WhatOpensOnlyToBeReadSaysWhy)
+{
+    const int invoice = Buy(Invoice, {{hammer}});
+    const int paid = Buy(CashPurchase, {{hammer}});
+    SetDay(ServerNow().date().addDays(1));
+    answers.Expect("anule-o e registe-o de novo", "Ok");
+    answers.Expect("Consultar Fatura", "Fechar");
+    ShowStoredPurchase(invoice, true, nullptr);
+    answers.Expect("Consultar", "Fechar");
+    ShowStoredPurchase(paid, false, nullptr);
+}
+
 TEST_F(PurchaseFormTest, StoredTotalsStayAsTheyAreUntilOneIsTyped)
 {
     SetCompany({{"TAXA_CAMBIO", 200.482}, {"NMOEDAS", 2}, {"MASK2", "#,##0 Esc"}});

@@ -260,6 +260,11 @@ TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
         const TVerdict refusal = ConfirmDoubts(purchase, ask);
         EXPECT_EQ(refusal.has_value(), c.question != nullptr);
     }
+    TPurchase tomorrows = Purchase(DeliveryGuide, {{hammer}});
+    SetIssueDate(tomorrows, ServerNow().date().addDays(1));
+    ask.Expect("é posterior à de hoje", TScriptedAsk::No);
+    EXPECT_EQ(ConfirmDoubts(tomorrows, ask).value().control, "DocDataEmiss");
+
     TPurchase fewer = OpenPurchase(invoice).value();
     EXPECT_EQ(ShortagesAfter(fewer.loaded, {}), "");
     Issue(ClientType::Invoice, bakery, {{hammer, 8, 50}});
@@ -268,8 +273,58 @@ TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
     EXPECT_THAT(ShortagesAfter(fewer.loaded, fewer.doc).toStdString(), HasSubstr("fica em -1"));
 }
 
+TEST_F(PurchasePostingTest, TotalsThatNoRateGivesAreAskedAbout)
+{
+    // 500.00, of which 115.00 and 6.00 are VAT at two rates, or 100.00 with a fifth withheld.
+    const std::vector<TItem> goods{{hammer, 1, 400}, {bread, 1, 100}}, none;
+    const int withheld = AddArticle("RENDA", "Renda", 1, Exempt, {{"MOVIMENTA_STOCK", false}, {"RET_FONTE_FORN", 20}});
+    const struct
+    {
+        const std::vector<TItem> items;
+        long double vat;
+        long double total;
+        const char *doubted;
+    } cases[] = {
+        {goods, 98, 598, nullptr},
+        {goods, 119, 619, nullptr},
+        {goods, 980, 598, "O IVA indicado, 980,00"},
+        {goods, 98, 5980, "O total indicado, 5\u00a0980,00"},
+        {goods, 98, 59.8L, "O total indicado, 59,80"},
+        {{{withheld, 1, 100}}, 0, 80, nullptr},
+        {{{withheld, 1, 100}}, 0, 180, "O total indicado"},
+        {none, 23, 123, nullptr},
+        {none, 230, 123, "O IVA indicado, 230,00"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(double(c.total));
+        for (const TSupplierType type : {Invoice, CreditNote}) {
+            TPurchase purchase = Purchase(type, c.items);
+            purchase.doc.totals = {{c.vat}, {c.total}};
+            if (c.doubted)
+                ask.Expect(c.doubted, TScriptedAsk::No);
+            EXPECT_EQ(ConfirmDoubts(purchase, ask).has_value(), c.doubted != nullptr);
+        }
+    }
+}
+
+TEST_F(PurchasePostingTest, AReturnAsksBeforeItsBatchFallsBelowNought)
+{
+    const int type = InsertRow("LOTES_CAB", {{"ID_EMPRESA", 1}, {"DESC_LOTES", "Colheita"}}, "ID_LOTES");
+    AssignBatchType(wine, type);
+    const int batch = ReadValue("SELECT MAX(ID_LOTES_DUMP) FROM LOTES_DUMP").toInt();
+    Buy(Invoice, {{wine, 12, 3, 0, batch}});
+    const long double held =
+        ReadValue("SELECT LOTE_QTD FROM LOTES_DUMP WHERE ID_LOTES_DUMP = :LOTE", {{"LOTE", batch}}).toDouble();
+    TPurchase purchase = Purchase(ReturnNote, {{wine, held, 3, 0, batch}});
+    EXPECT_FALSE(ConfirmDoubts(purchase, ask));
+    SetQuantity(purchase, 0, held + 7);
+    ask.Expect("do artigo \"Vinho tinto\" fica em -7.", TScriptedAsk::No);
+    EXPECT_TRUE(ConfirmDoubts(purchase, ask));
+}
+
 TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)
 {
+    SetDay({2026, 12, 31});
     const auto numberOf = [this](int year, const char *firstSequence) {
         TPurchase purchase = Purchase(Invoice, {{hammer}});
         SetIssueDate(purchase, {year, 12, 31});
@@ -597,6 +652,10 @@ TEST_F(PurchasePostingTest, TheRestOfAnOrderThatIsOpenedAgainIsStillOnItsWay)
     EXPECT_EQ(left().substr(0, 1), "S");
     reopen();
     EXPECT_EQ(left(), "P 35 10, 20") << "the 10 of the last line count for the first";
+    TSale edited = OpenSale(order, TSaleMode::Edit, ask).value();
+    edited.doc.notes = "Falta a palete grande.";
+    EXPECT_EQ(Outcome(IssueSale(edited, ask)), "ok");
+    EXPECT_EQ(left(), "P 35 10, 20") << "an edit forgets nothing";
     const int second = receive(35);
     EXPECT_EQ(Stored(order).importState, "S");
     EXPECT_EQ(Outcome(CancelPurchase(first)), "ok");

@@ -106,6 +106,24 @@ TEST_F(SaleChecks, AClockThatIsBehindIssuesNothing)
     EXPECT_EQ(Checked(Draft(Quote, bakery, {{hammer}})), "ok");
 }
 
+TEST_F(SaleChecks, AClockThatIsYearsBehindIsAskedAboutOnceADay)
+{
+    SetDay({2026, 3, 15});
+    Issue(Invoice, bakery, {{hammer}});
+    SetDay({2003, 1, 1});
+    const TSale sale = Draft(Invoice, bakery, {{hammer}});
+    const QString question = "hoje é 01-01-2003, mas já há documentos de 15-03-2026";
+    for (const char *answer : {TScriptedAsk::No, TScriptedAsk::No, TScriptedAsk::Yes}) {
+        ask.Expect(question, answer);
+        EXPECT_EQ(Checked(sale), answer == std::string(TScriptedAsk::Yes) ? "ok" : "");
+    }
+    EXPECT_EQ(Checked(sale), "ok");
+    EXPECT_EQ(Checked(Draft(Quote, bakery, {{hammer}})), "ok") << "of which there is none";
+    SetDay({2003, 1, 2});
+    ask.Expect("hoje é 02-01-2003", TScriptedAsk::No);
+    EXPECT_EQ(Checked(Draft(Invoice, bakery, {{hammer}})), "");
+}
+
 TEST_F(SaleChecks, ASimplifiedInvoiceHasLimits)
 {
     const auto of = [this](long double net, int client = 0) {

@@ -24,9 +24,12 @@ public:
             return Lines()[cell.row()].name;
         const TArticlePrice *computed = Computed(cell);
         const TArticlePrice &line = computed ? *computed : Lines()[cell.row()];
-        const bool first = cell.column() == Price1;
-        const double price = first ? line.price1 : line.price2;
-        return role == Qt::EditRole ? QVariant(price) : FormatMask(first ? Company().maskPr : Company().mask2, price);
+        const auto member = cell.column() == Price1 ? &TArticlePrice::price1 : &TArticlePrice::price2;
+        if (role == Qt::EditRole)
+            return line.*member;
+        const QString &mask = cell.column() == Price1 ? Company().maskPr : Company().mask2;
+        const QString charged = FormatMask(mask, Lines()[cell.row()].*member), saved = FormatMask(mask, line.*member);
+        return charged == saved ? charged : charged + " → " + saved;
     }
 
     bool setData(const QModelIndex &cell, const QVariant &value, int) override
@@ -72,7 +75,7 @@ TPriceGrid::TPriceGrid(QWidget *parent) : TLineGrid(parent), m_prices(new TPrice
 {
     SetLines(m_prices);
     SetColumns({{.name = "PRECO_DESCRICAO", .stretch = true},
-                {.name = "PRECO_MOEDA1", .width = 9, .mask = TypedMask},
+                {.name = "PRECO_MOEDA1", .width = Company().twoCurrencies ? 9 : 15, .mask = TypedMask},
                 {.name = "PRECO_MOEDA2", .width = 9, .mask = TypedMask, .hidden = !Company().twoCurrencies}});
     SetEmptyText("Não existe preçário definido.");
     onEnter = [this](const QModelIndex &cell) { return MoveOn(cell); };

@@ -3,8 +3,8 @@
 #include "masterdata/articles/articleprices.h"
 #include "screens/linegrid.h"
 
-// The prices of an article, a line for each price list. Typing one currency sets the other. A price that the save will
-// compute stands before the typed one, which is kept behind it.
+// The prices of an article, a line for each price list. Typing one currency sets the other. Behind a price that the
+// save will compute anew stands what it becomes.
 class TPriceGrid : public TLineGrid
 {
     Q_OBJECT

@@ -115,7 +115,7 @@ void ShowBatchStates()
         {{"DESCRICAO", "Descrição", {}, 25}},
         {{"REFERENCIA_LOTE", "Referênc.lote"}},
         {{"LOTE_QTD", "Quant.lote", {}, 12, "0.#####"}},
-        {{"LOTE_VAL8", "Data de val.", {}, 10, "dd-MM-yyyy"}},
+        {{"LOTE_VAL8", "Data de val.", Fld::Ahead, 10, "dd-MM-yyyy"}},
         {{"LOTE_ALL", "Propriedades do lote", {}, 25}},
         {{"ARMDESCR", "Armazém lote", {}, 25}, NamesOf("ARMAZENS", "DESCRICAO", "ARM_ATIVO = 'S'")},
         {{"LOCDESCR", "Localização lote", {}, 25}, NamesOf("LOCALIZACOES", "DESCRICAO", "LOC_ATIVO = 'S'")},

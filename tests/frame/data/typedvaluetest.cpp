@@ -165,12 +165,11 @@ TEST(TypedDay, WithoutAYearIsBehindWhereNothingLiesAhead)
 {
     const QDate tomorrow = QDate::currentDate().addDays(1), lastYears = tomorrow.addYears(-1);
     const int thisYear = QDate::currentDate().year();
-    for (const auto &[caption, understood] : {std::pair{"Data", lastYears},
-                                              {"Dt.Emissão", lastYears},
-                                              {"Vencimento", QDate(thisYear, tomorrow.month(), tomorrow.day())}}) {
-        const TField column{.name = "D", .type = TFieldType::DateTime, .caption = caption};
+    for (const auto &[mayLieAhead, understood] :
+         {std::pair{false, lastYears}, {true, QDate(thisYear, tomorrow.month(), tomorrow.day())}}) {
+        const TField column{.name = "D", .type = TFieldType::DateTime, .mayLieAhead = mayLieAhead};
         EXPECT_EQ(TTypedValue::Read(column, tomorrow.toString("d/M"), TTypedValue::AtLeast)->Text(),
                   understood.toString("dd-MM-yyyy"))
-            << caption;
+            << mayLieAhead;
     }
 }

@@ -47,6 +47,24 @@ TEST_F(PeriodWindow, SingleDateIsNotSwapped)
     EXPECT_EQ(dialog.dtA->Date(), QDate(1999, 1, 1));
 }
 
+TEST_F(PeriodWindow, DaysWithoutTheirYearsAreTheLastThatHaveBeen)
+{
+    const QDate today = QDate::currentDate();
+    TGrlDataDe_AExDlg dialog;
+    answers.Expect("Intervalo de datas", [&](QWidget *) {
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        for (const auto &[edit, text] :
+             {std::pair{dialog.dtDe, today.addDays(1).toString("d-M")}, {dialog.dtA, today.toString("d-M")}}) {
+            edit->setFocus();
+            edit->selectAll();
+            QTest::keyClicks(edit, text);
+        }
+        dialog.btOk->click();
+    });
+    EXPECT_EQ(dialog.ShowModal(), mrOk);
+    EXPECT_EQ(dialog.Period(), (TPeriod{today.addDays(1).addYears(-1), today}));
+}
+
 TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
 {
     const struct

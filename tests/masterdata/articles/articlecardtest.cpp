@@ -244,6 +244,22 @@ TEST_F(ArticleCard, ShowsThePricesOfTheMarginBeforeTheSave)
     EXPECT_EQ(Price(id), 6);
 }
 
+TEST_F(ArticleCard, TellsAPriceThatTheSaveWouldChange)
+{
+    AddMarginType({{1, {.percent = 50}}});
+    const int margin = ReadValue("SELECT MAX(ID_MARGEM) FROM MARGEM").toInt();
+    const int id = AddArticle("A", [margin](TArticle &article) {
+        article.cost1 = 2;
+        article.marginId = margin;
+        article.pricedByMargin = true;
+    });
+    const auto shown = [this, id] { return Edit(id).DBGrid1->model()->index(0, TPriceGrid::Price1).data(); };
+    EXPECT_EQ(shown(), "3,00");
+    SetColumns(id, {{"ULTIMO_PRECO_CUSTO1", 4}});
+    EXPECT_EQ(shown(), "3,00 → 6,00");
+    SavePicture(Edit(id).DBGrid1->window(), "article-price-changes");
+}
+
 TEST_F(ArticleCard, SecondThoughtsLeaveTheTypedPrices)
 {
     const int second = AddPriceList("Revenda");

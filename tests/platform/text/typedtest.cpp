@@ -54,6 +54,30 @@ TEST(Typed, DatesAsPeopleTypeThem)
     EXPECT_EQ(ReadDate(tomorrow.toString("d/M/yy"), today)->date(), tomorrow);
 }
 
+TEST(Typed, ADayWithoutItsYearLiesBeforeOneDayOrBehindAnother)
+{
+    const struct
+    {
+        const char *text;
+        QDate latest;
+        QDate earliest;
+        QDate date;
+    } cases[] = {
+        {"30-12", {2027, 1, 4}, {}, {2026, 12, 30}},
+        {"4-1", {2027, 1, 4}, {}, {2027, 1, 4}},
+        {"31", {2027, 3, 2}, {}, {2027, 1, 31}},
+        {"29-2", {2027, 3, 2}, {}, {2024, 2, 29}},
+        {"15-1", {}, {2026, 12, 20}, {2027, 1, 15}},
+        {"10", {}, {2026, 12, 20}, {2027, 1, 10}},
+        {"20", {2030, 1, 1}, {2026, 12, 20}, {2026, 12, 20}},
+        {"30-2", {2027, 3, 2}, {}, {}},
+        {"5-0", {2027, 3, 2}, {}, {}},
+        {"2612", {2027, 3, 2}, {}, {}},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(ReadDate(c.text, c.latest, c.earliest).value_or(QDateTime()).date(), c.date) << c.text;
+}
+
 TEST(Typed, MonthsAsPeopleTypeThem)
 {
     const struct

@@ -320,16 +320,20 @@ TEST_F(Analyses, VatThatWasTypedOverTheLinesIsNamed)
     // 4,61 in one go, of which the debit note has declared 2,30.
     Buy(Gathering(SupplierType::Invoice, {Buy(SupplierType::DebitNote, {{hammer, 1, 10.02}}),
                                           Buy(SupplierType::DeliveryGuide, {{hammer, 1, 10.02}})}));
+    TPurchase dearer = Purchase(SupplierType::Invoice, {{bread, 1, 50}});
+    dearer.doc.totals.total.first += 7;
+    Buy(dearer);
     TPurchase withoutLines = Purchase(SupplierType::DebitNote, {});
     withoutLines.doc.totals = {{46}, {246}};
     Buy(withoutLines);
     answers.Expect(
         "falta aqui:\r\rFatura nº 2026/000002: 0,05 € de IVA\r"
+        "Fatura nº 2026/000004: 7,00 € de incidência\r"
         "Nota de Débito nº 2026/000002: 46,00 € de IVA e 200,00 € de incidência");
     const TReadReport report("IvadeCompras1", March);
-    EXPECT_EQ(report.Rows({"LEGENDA", "VALOR"}), "6 3; 23 6.91");
+    EXPECT_EQ(report.Rows({"LEGENDA", "VALOR"}), "6 6; 23 6.91");
     EXPECT_THAT(Printed(report.window->btImprim, "vat-beside-lines"),
-                testing::HasSubstr("Fora deste mapa: 46,05 de IVA e 200,00 de incidência"));
+                testing::HasSubstr("Fora deste mapa: 46,05 de IVA e 207,00 de incidência"));
 }
 
 TEST_F(Analyses, VatHasAChartUnderTheListsHeading)

@@ -782,7 +782,7 @@ TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
     EXPECT_EQ(hint(), asked);
     // Out of habit.
     Type("2\n");
-    EXPECT_EQ(hint(), asked) << "it is still to be read";
+    EXPECT_NE(hint(), asked);
     SavePicture(form.get(), "sale-no-price");
     answers.Expect("• A linha \"Martelo de orelhas\" tem o preço 2,00", "Não");
     form->btnGuardar->click();

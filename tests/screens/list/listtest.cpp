@@ -963,19 +963,34 @@ TEST(Conditions, PutReversedDatesInOrder)
 TEST(Conditions, ADayAloneIsTheLastOrOfThisMonth)
 {
     const QDate today = QDate::currentDate();
-    for (const char *caption : {"Data", "Vencimento"}) {
+    for (const bool mayLieAhead : {false, true}) {
         TGrlConsulta conditions;
-        conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = caption}}}, "Teste");
+        conditions.SetCons(
+            {{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando", .mayLieAhead = mayLieAhead}}}, "Teste");
         for (const QDate &day : {today, today.addDays(-1), today.addDays(-20), today.addDays(1)}) {
-            const bool isMeant = QString(caption) == "Data" ? day <= today : day.month() == today.month();
+            const bool isMeant = mayLieAhead ? day.month() == today.month() : day <= today;
             conditions.SetConsInit({""}, {""}, true, false, false);
             conditions.show();
             static_cast<QLineEdit *>(conditions.FromEditor("QUANDO"))->setText(day.toString("d"));
             QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
-            const QString understood = QString(caption) + ": " + day.toString("dd-MM-yyyy");
+            const QString understood = "Quando: " + day.toString("dd-MM-yyyy");
             EXPECT_EQ(conditions.Description() == understood, isMeant) << understood.toStdString();
         }
     }
+}
+
+TEST(Conditions, AnIntervalEndsAfterItHasBegun)
+{
+    const QDate begin = QDate::currentDate().addDays(-40), end = QDate::currentDate().addDays(40);
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando"}}}, "Teste");
+    conditions.SetConsInit({""}, {""}, true, true, false);
+    conditions.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&conditions));
+    conditions.FromEditor("QUANDO")->setFocus();
+    TypeInto(&conditions, begin.toString("d-M") + '\n' + end.toString("d-M") + '\n');
+    QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
+    EXPECT_EQ(conditions.Description(), "Quando: " + begin.toString("dd-MM-yyyy") + " a " + end.toString("dd-MM-yyyy"));
 }
 
 TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)
