@@ -7,6 +7,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/typing.h"
 
 #include <QTest>
 
@@ -327,8 +328,7 @@ TEST_F(SelectionTest, ScannerChoosesNoDocument)
     AddDocument(2024000001, "2024-01-05", 24);
     TSeleccaoDlg dialog({.mode = SelMode::SupplierOrders});
     answers.Expect("Pesquisa:", [&](QWidget *) {
-        QTest::keyClicks(dialog.DBGridSel, "5601234567892");
-        QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+        ScanInto(&dialog, "5601234567892");
         ASSERT_TRUE(dialog.isVisible());
         QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
     });

@@ -15,13 +15,13 @@ class KeysInTurn : public testing::Test
 protected:
     KeysInTurn()
     {
+        TKeysInTurn::Begin();
         edit.show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&edit));
     }
     static void Press(const QStringList &keys) { EXPECT_TRUE(QProcess::startDetached("xdotool", keys)); }
 
     QLineEdit edit;
-    const TKeysInTurn inTurn;
 };
 
 TEST_F(KeysInTurn, DISABLED_StayWholeWhileTheProgramPauses)
