@@ -217,8 +217,9 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
             else if (text.size() == 1 && text[0].isLetter())
                 QApplication::beep();  // the letter of an answer
             else
-                ShowGrlMessage('"' + text + "\" foi escrito sobre outra janela, e não foi lançado.", GrlKind::Warning,
-                               gbOk, {.owner = this});
+                ShowGrlMessage('"' + text + (scanned ? "\" foi lido" : "\" foi escrito sobre outra janela")
+                                   + ", e não foi lançado.",
+                               GrlKind::Warning, gbOk, {.owner = this});
         });
     inbox->takeKeyboard = [this] {
         if (m_lines->EditedRow() < 0)

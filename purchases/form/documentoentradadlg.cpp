@@ -203,11 +203,11 @@ void TDocumentoEntradaDlg::PrepareButtons()
     // Whoever scans here means the goods, wherever the cursor is.
     new TScanInbox(
         FlatButton2, [this] { return m_purchase.editable; },
-        [this](const QString &code, bool scanned) {
+        [this, codes](const QString &code, bool scanned) {
             if (!scanned)
                 return QApplication::beep();
             m_scanned = m_scanned + QStringList(code) + TScanInbox::TakeCodes(this);
-            FlatButton2->click();
+            TellFailureOf(this, [&] { EditLines<TDocEntMercDlg>(codes); });
         });
     const TSupplierType type = m_purchase.doc.type;
     FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));

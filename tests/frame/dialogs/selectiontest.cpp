@@ -335,6 +335,24 @@ TEST_F(SelectionTest, ScannerChoosesNoDocument)
     EXPECT_EQ(dialog.ShowModal(), mrOk);
 }
 
+TEST_F(SelectionTest, AScanTakesThePlaceOfWhatWasSoughtBefore)
+{
+    AddArticle(1, "A-10", "Parafuso");
+    AddArticle(2, "A-11", "Porca");
+    const int wanted = AddArticle(3, "B-12", "Anilha");
+    for (const char *before : {"nada", "A-1"}) {
+        TSeleccaoDlg dialog({.mode = SelMode::Articles, .text = before});
+        answers.Expect("Seleção de Artigo", [&](QWidget *) {
+            ScanInto(&dialog, "X-99");
+            ASSERT_TRUE(dialog.isVisible());
+            EXPECT_EQ(dialog.FPesquisa->text(), "X-99");
+            ScanInto(&dialog, "B-12");
+        });
+        EXPECT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.QuerySel->Value("ID_ARTIGO"), wanted);
+    }
+}
+
 TEST_F(SelectionTest, StartsOnTheCurrentClient)
 {
     AddClient(1, "A");
