@@ -328,7 +328,7 @@ void TSeleccaoDlg::SearchForScan(const QString &code)
     SearchBox()->insert(code);
     SearchOnEnter();
     if (m_selection.ListsParties() && QuerySel->IsEmpty() && parentWidget()) {
-        SearchBox()->clear();
+        PesquisaChange();
         HandDown(parentWidget(), code, true);
     }
 }

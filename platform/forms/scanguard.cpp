@@ -156,8 +156,8 @@ bool TScanGuard::eventFilter(QObject *object, QEvent *event)
     const bool isAgain = key == m_seen.key && key->timestamp() == m_seen.time && control != m_seen.control;
     if (!isAgain && !key->isAutoRepeat())
         keys.Take(key);
-    if (isPress && keys.Begins()) {
-        m_edit = qobject_cast<QLineEdit *>(control);
+    if (auto *edit = qobject_cast<QLineEdit *>(control); isPress && keys.Begins() && (edit || !isAgain)) {
+        m_edit = edit;
         m_before = m_edit ? m_edit->text() : QString();
     }
     if (!isPress || isAgain || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)

@@ -16,7 +16,7 @@ public:
     // Takes every key that is pressed or let go.
     void Take(const QKeyEvent *event);
     // The last key begins a text: what it finds in its field is no part of a scan.
-    bool Begins() const { return m_text.size() == 1; }
+    bool Begins() const { return m_begins; }
     // The last keys have a scanner's pace.
     bool IsReading() const { return m_text.size() > 1 && HasPace(m_text); }
     // What was scanned, when the last key was the one that closes it; else empty.
@@ -30,6 +30,7 @@ private:
     int m_hitches = 0;
     quint64 m_pressedAt = 0;
     quint32 m_key = 0;
+    bool m_begins = false;
     bool m_isDown = false;
-    bool m_moved = false;  // the last key led elsewhere
+    bool m_moved = false;  // the last key was a command
 };

@@ -1,4 +1,5 @@
 #include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/users/rights.h"
 #include "masterdata/articles/batches.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
@@ -270,7 +271,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     ScanInto(form.get(), "00713");
     EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 0 00713, 1 x 0 PAO, 1 x 0 00713, 1 x 0 MARTELO");
 
-    ASSERT_TRUE(form->VALOR_IVA1->hasFocus());
+    ASSERT_EQ(form->focusWidget(), form->VALOR_IVA1);
     answers.Expect("Mercadoria", [](QWidget *window) {
         auto *opened = static_cast<TDocEntMercDlg *>(window);
         ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 5);

@@ -158,9 +158,9 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
 TEST_F(SaleForm, AScannersSecondEnterOpensNothing)
 {
     New();
-    for (const QString &code : {WineCode, BreadCode})
+    for (const QString &code : {WineCode, BreadCode, QString("MARTELO"), QString("VINHO"), QString("PAO")})
         TypeAtPace(form.get(), code + "\n\n", 8, 4);
-    EXPECT_EQ(Lines(), "1 VINHO, 1 PAO");
+    EXPECT_EQ(Lines(), "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO");
 }
 
 TEST_F(SaleForm, AnArticleThatIsScannedWhileTheServerIsAwayIsNamed)
