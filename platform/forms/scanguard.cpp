@@ -38,8 +38,10 @@ static TScanInbox *NearestInbox(const QWidget *window)
     for (const QWidget *at = window; at; at = at->window()->parentWidget()) {
         if (TScanInbox *inbox = InboxOf(at->window()))
             return inbox;
-        if (!late)
-            late = at->window()->findChild<TScanInbox *>();
+        for (TScanInbox *inbox : at->window()->findChildren<TScanInbox *>()) {
+            if (!late && static_cast<QWidget *>(inbox->parent())->isVisible())
+                late = inbox;
+        }
     }
     return late;
 }
@@ -279,7 +281,7 @@ bool TScanGuard::FollowsHeld(QKeyEvent *key)
 bool TScanGuard::End(QWidget *control, bool isEnter)
 {
     // Some scanners end a code with two keys.
-    if (m_endedAt != 0 && m_seen.time - m_endedAt <= quint64(TScannerKeys::LongestHitch))
+    if (m_endedAt != 0 && m_seen.time - m_endedAt <= quint64(m_wait.interval()))
         return true;
     const QString code = keys.Code();
     const QString typed = m_typed;
