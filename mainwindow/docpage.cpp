@@ -9,6 +9,7 @@
 #include "platform/database/datasetmodel.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/layout.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
 #include "screens/list/conditionsline.h"
@@ -230,6 +231,11 @@ void TDocPage::BuildGrid()
     });
     DBGridDocs->installEventFilter(this);
     Procura->installEventFilter(this);
+    SearchForScans({DBGridDocs, Procura}, [this](const QString &code) {
+        Procura->setText(code);
+        Reload();
+        DBGridDocs->setFocus();
+    });
     connect(DBGridDocs->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &TDocPage::EnableCommands);
     connect(DBGridDocs, &QWidget::customContextMenuRequested, this, [this](const QPoint &position) {
         if (m_menu && SelectedDoc().code)

@@ -4,6 +4,7 @@
 #include "platform/forms/keys.h"
 #include "platform/forms/numberedit.h"
 #include "platform/forms/scanguard.h"
+#include "platform/forms/scannerkeys.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -67,6 +68,13 @@ public:
     {
         m_editor->setText(m_beforeScan);
         m_typed = m_typedBeforeScan;
+    }
+
+    // A code that began here and was read elsewhere has left what was there.
+    void Untype()
+    {
+        if (m_editor && m_editor->text() == m_beforeScan)
+            m_typed = m_typedBeforeScan;
     }
 
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
@@ -169,12 +177,10 @@ protected:
             event->type() == QEvent::FocusOut && !QApplication::activeWindow() && (!modal || modal == m_grid->window());
         if (leavesProgram || (event->type() == QEvent::FocusOut && EditorIsRefused()))
             return false;
-        if (event->type() == QEvent::KeyRelease)
-            m_grid->m_scanner.Take(static_cast<QKeyEvent *>(event));
         if (event->type() != QEvent::KeyPress)
             return TGridPainter::eventFilter(editor, event);
         auto *key = static_cast<QKeyEvent *>(event);
-        if (m_grid->m_scanner.Take(key)) {
+        if (ScannerKeys().Begins()) {
             m_beforeScan = m_editor->text();
             m_typedBeforeScan = m_typed;
         }
@@ -202,17 +208,24 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setShowGrid(true);
     horizontalHeader()->setSectionsClickable(false);
-    new TScanInbox(
+    auto *inbox = new TScanInbox(
         this, [this] { return onScan && !m_readOnly; },
         [this](const QString &text, bool scanned) {
-            if (scanned && FinishCell())
+            m_cells->Untype();
+            if (scanned && onScan && !m_readOnly && FinishCell())
                 onScan(text);
             else if (text.size() == 1 && text[0].isLetter())
                 QApplication::beep();  // the letter of an answer
             else
-                ShowGrlMessage('"' + text + "\" foi escrito sobre outra janela, e não foi lançado.", GrlKind::Warning,
-                               gbOk, {.owner = this});
+                ShowGrlMessage('"' + text + (scanned ? "\" foi lido" : "\" foi escrito sobre outra janela")
+                                   + ", e não foi lançado.",
+                               GrlKind::Warning, gbOk, {.owner = this});
         });
+    inbox->takeKeyboard = [this] {
+        if (m_lines->EditedRow() < 0)
+            GoToNewLine();
+        setFocus();
+    };
     connect(qApp, &QApplication::focusChanged, this, [grid = QPointer(this)](QWidget *, QWidget *control) {
         // A message must not open in the midst of a change of focus.
         QTimer::singleShot(0, grid, [grid, control = QPointer(control)] { grid->FocusMoved(control); });
@@ -395,7 +408,8 @@ bool TLineGrid::TakeScan()
     const TLineColumn column = m_columns.value(currentIndex().column());
     const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
-    const QString scanned = takesText && !IsWordWithDigit(m_scanner.Code()) ? QString() : m_scanner.Code();
+    const QString &code = ScannerKeys().Code();
+    const QString scanned = takesText && !IsWordWithDigit(code) ? QString() : code;
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
         return false;
@@ -518,7 +532,6 @@ static bool ShowsNothing(const QModelIndex &cell)
 
 void TLineGrid::keyPressEvent(QKeyEvent *event)
 {
-    m_scanner.Take(event);
     if (!m_lines || HandleKey(event))
         return;
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
@@ -537,12 +550,6 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
         TGrid::keyPressEvent(event);
     else if (!m_readOnly)
         m_unheard += event->text();
-}
-
-void TLineGrid::keyReleaseEvent(QKeyEvent *event)
-{
-    m_scanner.Take(event);
-    TGrid::keyReleaseEvent(event);
 }
 
 // Tab leads through a line and then out of the grid; of a blank line only to its description.

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "platform/forms/grid.h"
-#include "platform/forms/keysinturn.h"
-#include "platform/forms/scannerkeys.h"
 #include "screens/linemodel.h"
 
 #include <functional>
@@ -71,7 +69,6 @@ Q_SIGNALS:
 protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void keyReleaseEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
@@ -97,8 +94,6 @@ private:
     TLineModel *m_lines = nullptr;
     TCells *m_cells;
     QList<TLineColumn> m_columns;
-    const TKeysInTurn m_keysInTurn;
-    TScannerKeys m_scanner;
     QString m_unheard;  // what was typed into a locked cell
     bool m_readOnly = false;
     bool m_submitting = false;

@@ -28,8 +28,9 @@ stands() {
     [[ $(windows | wc -l) == "$1" && $(xdotool getactivewindow getwindowname 2>/dev/null) == *"$2"* ]]
 }
 in_window() { await stands "$@"; sleep 0.5; }
-keys() { xdotool key --delay 60 "$@"; }
-write() { xdotool type --delay 60 -- "$1"; }
+# At the pace of a person who types fast: the program must not take it for a scanner.
+keys() { xdotool key --delay 90 "$@"; }
+write() { xdotool type --delay 90 -- "$1"; }
 click() { xdotool mousemove "$1" "$2" click 1; }
 
 Xvfb -displayfd 3 -screen 0 1024x768x24 3>"$home/display" 2>"$home/log" &
@@ -92,22 +93,29 @@ in_window 4 Exportar
 keys alt+g
 in_window 3 Pré-visualização
 
-# What is scanned while a sale is issued stops it or is named afterwards, and a key closes either message.
+# A click leaves the focus on "Novo", which no scan presses.
 keys Escape
 in_window 1 Mercalo
-keys alt+n
+click 541 102
+in_window 2 "Novo documento [Fatura simplificada]"
+keys Escape
+in_window 1 Mercalo
+xdotool key --delay 10 M A R T E L O Return
+sleep 1
+stands 1 Mercalo || fail "a scan has pressed a button"
+click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
 write MARTELO; keys Return
 sleep 1
 keys alt+g
 in_window 3 ATENÇÃO
-# However quickly this computer issues, the code is there by then.
+# What is scanned while a sale is issued stops it or is named afterwards, and a key closes either message. However
+# quickly this computer issues, the code is there by then.
 kill -STOP "$running"
 xdotool key --delay 10 alt+s M A R T E L O Return
 kill -CONT "$running"
 in_window 3 Mercalo
-keys Return
-await eval '[[ $(windows | wc -l) -lt 3 ]]'
+await eval 'keys Return; sleep 0.5; [[ $(windows | wc -l) -lt 3 ]]'
 
 pdf=("$home"/Fatura*.pdf)
 [ -f "${pdf[0]}" ] || fail "no PDF was written"

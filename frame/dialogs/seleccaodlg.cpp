@@ -93,7 +93,10 @@ void TSeleccaoDlg::PrepareMode()
     Pesquisa->setCurrentIndex(searchable ? m_selection.field : 1);
     Pesquisa->setEnabled(searchable);
     FPesquisa->setEnabled(searchable);
-    HandScansDown(searchable ? static_cast<QWidget *>(FSel) : this);
+    if (searchable) {
+        SearchForScans({FPesquisa, PesquisaNum, DBGridSel},
+                       [this](const QString &code) { Try([this, &code] { SearchForScan(code); }); });
+    }
     if (m_selection.ListsParties()) {
         for (QLineEdit *box : {FPesquisa, PesquisaNum})
             box->setPlaceholderText("Número, nome ou NIF");
@@ -316,6 +319,18 @@ void TSeleccaoDlg::SearchOnEnter()
         DBGridSel->setFocus();
     else
         FocusAfterSearch();
+}
+
+// In the place of what was sought before. Goods that are scanned before the client is chosen belong to the lines.
+void TSeleccaoDlg::SearchForScan(const QString &code)
+{
+    SearchBox()->selectAll();
+    SearchBox()->insert(code);
+    SearchOnEnter();
+    if (m_selection.ListsParties() && QuerySel->IsEmpty() && parentWidget()) {
+        PesquisaChange();
+        HandDown(parentWidget(), code, true);
+    }
 }
 
 void TSeleccaoDlg::FocusAfterSearch()

@@ -66,6 +66,7 @@ private:
     void SearchForgivingly();
     void SearchWhileTyping();
     void SearchOnEnter();
+    void SearchForScan(const QString &code);
     void FocusAfterSearch();
     void DBGridSelTitleClick(int field);
     void Arranja_Grid();

@@ -66,8 +66,6 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetText(text);
     SetKind(kind);
     SetButtons(buttons);
-    if (kind != GrlKind::Input)
-        HandScansDown(this);
     PressAtOnce(this);
 }
 
@@ -186,8 +184,10 @@ bool TGrlMessage::Heeds(const QKeyEvent *event) const
 
 void TGrlMessage::keyPressEvent(QKeyEvent *event)
 {
-    if (m_alert && !Heeds(event))
+    if (m_alert && !Heeds(event)) {
+        event->ignore();
         return;
+    }
     // No button of an alert has the focus.
     if (m_alert && event->key() == Qt::Key_Space)
         m_enter->click();

@@ -2,6 +2,8 @@
 
 #include "platform/database/database.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/scanguard.h"
+#include "platform/forms/scannerkeys.h"
 #include "platform/forms/screenscale.h"
 #include "platform/forms/valueedit.h"
 #include "platform/forms/waitcursor.h"
@@ -127,6 +129,7 @@ TForm::TForm(QWidget *parent) : QDialog(parent)
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     [[maybe_unused]] static const auto *const wheelGuard = new TWheelGuard;
+    GuardFromScans();
 }
 
 // Once a window is gone, the keyboard belongs to nobody, or to whatever is under the mouse, until the window manager
@@ -408,7 +411,8 @@ void TForm::Enter()
         static_cast<QAbstractButton *>(focused)->click();
     else if (QWidget *next = m_enterMovesOn ? NextField() : nullptr)
         next->setFocus(Qt::TabFocusReason);
-    else
+    else if (const auto *edit = qobject_cast<QLineEdit *>(focused);
+             ScannerKeys().Code().isEmpty() || (edit && edit->echoMode() == QLineEdit::Password))
         PressDefaultButton();
 }
 

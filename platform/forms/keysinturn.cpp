@@ -1,6 +1,7 @@
 #include "platform/forms/keysinturn.h"
 
 #include "platform/forms/form.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/scannerkeys.h"
 #include "platform/forms/timerpause.h"
 
@@ -38,8 +39,6 @@ public:
     bool eventFilter(QObject *, QEvent *event) override;
     bool HaveText();
     QString TakeText();
-
-    int users = 0;
 
 protected:
     void timerEvent(QTimerEvent *) override;
@@ -160,8 +159,7 @@ bool TKeyQueue::IsHeldOver(const TKey &key)
 
 bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr *)
 {
-    // The last window of its users leaves the keys that still wait to the next one.
-    if (type != "xcb_generic_event_t" || (users == 0 && !m_next.isActive()))
+    if (type != "xcb_generic_event_t")
         return false;
     const int kind = static_cast<xcb_generic_event_t *>(message)->response_type & ~Sent;
     const bool isMouse = kind == XCB_GE_GENERIC || kind == XCB_BUTTON_PRESS || kind == XCB_BUTTON_RELEASE;
@@ -243,7 +241,8 @@ bool TKeyQueue::MayEnter(const TWaiting &waiting)
     case XK_space: return m_wrote;
     case XK_Return:
     case XK_KP_Enter:
-    case XK_Tab: return std::exchange(m_wrote, false);
+    // Also of a code whose other keys had not to wait.
+    case XK_Tab: return std::exchange(m_wrote, false) || ScannerKeys().IsReading();
     default: return false;
     }
 }
@@ -287,20 +286,12 @@ QString TKeyQueue::TakeText()
     return text.simplified();
 }
 
-TKeysInTurn::TKeysInTurn()
+void TKeysInTurn::Begin()
 {
-    if (!queue && Connection()) {
-        queue = new TKeyQueue(qApp);
-        qApp->installNativeEventFilter(queue);
-    }
-    if (queue)
-        ++queue->users;
-}
-
-TKeysInTurn::~TKeysInTurn()
-{
-    if (queue)
-        --queue->users;
+    if (queue || !Connection())
+        return;
+    queue = new TKeyQueue(qApp);
+    qApp->installNativeEventFilter(queue);
 }
 
 bool TKeysInTurn::HaveText()

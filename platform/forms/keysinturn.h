@@ -4,16 +4,13 @@
 
 class QWidget;
 
-// While one exists, a key waits until the one before it has done its work, and goes to the window that is in front by
-// then. Qt would drop what it has already taken for a window that is blocked by now, or gone, and of a scanned code the
-// rest may be another article. What was typed before a window was in front writes there, but presses nothing.
+// A key waits until the one before it has done its work, and goes to the window that is in front by then. Qt would drop
+// what it has already taken for a window that is blocked by now, or gone, and of a scanned code the rest may be another
+// article. What was typed before a window was in front writes there, but presses nothing.
 class TKeysInTurn
 {
 public:
-    TKeysInTurn();
-    ~TKeysInTurn();
-    TKeysInTurn(const TKeysInTurn &) = delete;
-    TKeysInTurn &operator=(const TKeysInTurn &) = delete;
+    static void Begin();
 
     // A window that is at work. Keys wait for one that opens over it, or for the end.
     static inline const QWidget *atWork = nullptr;

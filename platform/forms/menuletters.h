@@ -2,6 +2,5 @@
 
 class QMenu;
 
-// A letter that no entry of the menu has underlined goes to the next entry that begins with it. A scan closes the
-// menu and goes to the window below.
+// A letter that no entry of the menu has underlined goes to the next entry that begins with it.
 void GoByLetters(QMenu *menu);

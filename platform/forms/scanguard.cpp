@@ -1,16 +1,25 @@
 #include "platform/forms/scanguard.h"
 
+#include "platform/forms/form.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/keysinturn.h"
+#include "platform/forms/numberedit.h"
 #include "platform/forms/scannerkeys.h"
 
-#include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
-#include <QWidget>
+#include <QScopedValueRollback>
 
 #include <algorithm>
+#include <memory>
 #include <utility>
+
+static TScanInbox *OwnInbox(const QWidget *control)
+{
+    return control ? control->findChild<TScanInbox *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+}
 
 static TScanInbox *InboxOf(const QWidget *window)
 {
@@ -21,56 +30,90 @@ static TScanInbox *InboxOf(const QWidget *window)
     return nullptr;
 }
 
-// The nearest that waits for codes, in this window or in those below it. Failing that, one that has waited: its form
-// may still name what came too late.
+// The nearest that waits for codes, in this window or in those below it. Failing that, one that searches for them, or
+// has waited: its form may still name what came too late.
 static TScanInbox *NearestInbox(const QWidget *window)
 {
     TScanInbox *late = nullptr;
     for (const QWidget *at = window; at; at = at->window()->parentWidget()) {
         if (TScanInbox *inbox = InboxOf(at->window()))
             return inbox;
-        if (!late)
-            late = at->window()->findChild<TScanInbox *>();
+        for (TScanInbox *inbox : at->window()->findChildren<TScanInbox *>()) {
+            if (!late && static_cast<QWidget *>(inbox->parent())->isVisible())
+                late = inbox;
+        }
     }
     return late;
 }
 
+static TScanInbox *Keep(const QWidget *control, const QString &text, bool scanned)
+{
+    TScanInbox *inbox = OwnInbox(control);
+    if (!inbox) {
+        inbox = NearestInbox(control);
+        if (!inbox || !inbox->WantsScans())
+            QApplication::beep();
+    }
+    if (inbox)
+        inbox->Keep(text, scanned);
+    return inbox;
+}
+
+static bool TakesText(const QWidget *control)
+{
+    if (control->focusProxy())
+        return TakesText(control->focusProxy());
+    if (const auto *view = qobject_cast<const QAbstractItemView *>(control)) {
+        const TScanInbox *inbox = OwnInbox(view);
+        return view->editTriggers() & QAbstractItemView::AnyKeyPressed
+               && (view->currentIndex().flags() & Qt::ItemIsEditable || (inbox && inbox->WantsScans()));
+    }
+    return control->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
 namespace {
 
+// Sees every key before its control. Where that takes no text, a character waits until the next one has told whether a
+// scanner types; a person's then goes on.
 class TScanGuard : public QObject
 {
 public:
-    explicit TScanGuard(QWidget *window) : QObject(window), m_window(window) {}
+    explicit TScanGuard(QObject *application);
 
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
-            return false;
-        const auto *key = static_cast<QKeyEvent *>(event);
-        m_scanner.Take(key);
-        if (event->type() == QEvent::KeyRelease)
-            return false;
-        // A reader types a code without a rest. A person reads before he answers.
-        if (key->timestamp() - m_typedAt > quint64(TScannerKeys::LongestRest))
-            m_typed.clear();
-        if (IsEnter(key) && !m_typed.isEmpty()) {
-            // Of a code that was read with a rest in its midst, the end alone may be another article.
-            HandDown(m_window, m_typed, m_typed == m_scanner.Code());
-            m_typed.clear();
-            return true;
-        }
-        if (!TypesText(key) || (key->key() == Qt::Key_Space && m_typed.isEmpty()))
-            return false;
-        m_typed += key->text();
-        m_typedAt = key->timestamp();
-        return true;
-    }
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+    TScannerKeys keys;
 
 private:
-    const QWidget *m_window;
-    TScannerKeys m_scanner;
-    QString m_typed;
+    // A key comes again to the editor that it has opened, and to the widgets around its control.
+    struct TSeen
+    {
+        const QKeyEvent *key = nullptr;
+        const QObject *control = nullptr;
+        quint64 time = 0;
+    };
+
+    bool IsOfScan(const QWidget *control) const;
+    void TakeUp(const QKeyEvent *key);
+    bool Hold(QWidget *control, const QKeyEvent *key);
+    void GiveHeld();
+    bool FollowsHeld(QKeyEvent *key);
+    bool End(QWidget *control, bool isEnter);
+    void Forget();
+
+    TSeen m_seen;
+    std::unique_ptr<QKeyEvent> m_held;
+    QPointer<QWidget> m_heldFor;
+    QTimer m_wait;
+    QString m_typed;          // where no text is taken
+    bool m_isScan = false;    // that; its rest belongs to it wherever it comes
+    bool m_isUnused = false;  // some of that was of no use to anybody
     quint64 m_typedAt = 0;
+    quint64 m_endedAt = 0;
+    QPointer<QLineEdit> m_edit;  // where the last text has begun
+    QString m_before;            // what stood there
+    QPointer<QComboBox> m_list;  // which was given its first character
+    int m_choice = -1;
 };
 
 class TPressAtOnce : public QObject
@@ -89,6 +132,206 @@ public:
 
 }  // namespace
 
+static void PutBack(QLineEdit *edit, const QString &text)
+{
+    edit->selectAll();
+    edit->insert(text);
+}
+
+TScanGuard::TScanGuard(QObject *application) : QObject(application)
+{
+    constexpr int Delay = 15;  // until the program hears of a key, in milliseconds
+    m_wait.setSingleShot(true);
+    m_wait.setInterval(TScannerKeys::LongestPause + Delay);
+    connect(&m_wait, &QTimer::timeout, this, &TScanGuard::GiveHeld);
+    application->installEventFilter(this);
+    TKeysInTurn::Begin();
+}
+
+bool TScanGuard::eventFilter(QObject *object, QEvent *event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if ((!isPress && event->type() != QEvent::KeyRelease) || !object->isWidgetType())
+        return false;
+    auto *control = static_cast<QWidget *>(object);
+    auto *key = static_cast<QKeyEvent *>(event);
+    const bool isAgain = key == m_seen.key && key->timestamp() == m_seen.time && control != m_seen.control;
+    if (!isAgain && !key->isAutoRepeat())
+        keys.Take(key);
+    if (auto *edit = qobject_cast<QLineEdit *>(control); isPress && keys.Begins() && (edit || !isAgain)) {
+        m_edit = edit;
+        m_before = m_edit ? m_edit->text() : QString();
+    }
+    if (!isPress || isAgain || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
+        return false;
+    m_seen = {key, control, key->timestamp()};
+    if (m_seen.time - m_typedAt > quint64(TScannerKeys::LongestRest)) {
+        GiveHeld();
+        Forget();
+    }
+    const bool types = TypesText(key) && !key->isAutoRepeat();
+    if (types)
+        m_endedAt = 0;
+    if (types && IsOfScan(control)) {
+        TakeUp(key);
+        return true;
+    }
+    if (FollowsHeld(key))
+        return true;
+    if (types && (key->key() != Qt::Key_Space || m_isUnused))
+        return Hold(control, key);
+    if ((IsEnter(key) || key->key() == Qt::Key_Tab) && !HeldKeys(key))
+        return End(control, IsEnter(key));
+    Forget();
+    return false;
+}
+
+bool TScanGuard::IsOfScan(const QWidget *control) const
+{
+    const bool isElsewhere = m_edit && m_edit->window() != control->window();
+    return m_isScan || (keys.IsReading() && (isElsewhere || !TakesText(control)));
+}
+
+void TScanGuard::TakeUp(const QKeyEvent *key)
+{
+    m_wait.stop();
+    if (const auto held = std::move(m_held))
+        m_typed += held->text();
+    m_typed += key->text();
+    m_typedAt = m_seen.time;
+    if (std::exchange(m_isScan, true))
+        return;
+    // An open list or menu would keep the keyboard.
+    while (QWidget *open = QApplication::activePopupWidget()) {
+        if (!open->close())
+            break;
+    }
+    // What has got its first characters has again what it held before.
+    if (m_edit)
+        PutBack(m_edit, m_before);
+    if (m_list && m_list->currentIndex() != m_choice) {
+        m_list->setCurrentIndex(m_choice);
+        Q_EMIT m_list->activated(m_choice);
+    }
+}
+
+bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
+{
+    if (TakesText(control))
+        return false;
+    m_held.reset(key->clone());
+    m_heldFor = control;
+    m_typedAt = m_seen.time;
+    if (keys.Begins())
+        m_list = nullptr;
+    // Keys that another program makes up may have no time.
+    if (m_seen.time == 0)
+        GiveHeld();
+    else
+        m_wait.start();
+    return true;
+}
+
+void TScanGuard::GiveHeld()
+{
+    m_wait.stop();
+    const auto key = std::move(m_held);
+    if (!key)
+        return;
+    const QPointer<QWidget> control = m_heldFor;
+    const QWidget *modal = QApplication::activeModalWidget();
+    const QString typed = m_typed += key->text();
+    m_isUnused = true;
+    // What a question has overtaken must not change the window under it.
+    if (!control || (modal && modal != control->window() && control->window()->windowType() != Qt::Popup))
+        return;
+    if (auto *list = qobject_cast<QComboBox *>(control); list && !m_list) {
+        m_list = list;
+        m_choice = list->currentIndex();
+    }
+    const QScopedValueRollback seen(m_seen, {key.get(), nullptr, key->timestamp()});
+    m_isUnused = false;
+    QCoreApplication::sendEvent(control, key.get());
+    m_typed = typed;
+    if (key->isAccepted() || !control)
+        return;
+    const TScanInbox *inbox = InboxOf(control->window());
+    m_isUnused = !inbox || !inbox->takeKeyboard;
+    if (m_isUnused)
+        return;
+    inbox->takeKeyboard();
+    if (QWidget *focused = control->window()->focusWidget())
+        QCoreApplication::sendEvent(focused, key.get());
+}
+
+// Whoever got the held character may have passed the keyboard on.
+bool TScanGuard::FollowsHeld(QKeyEvent *key)
+{
+    const QPointer<QWidget> window = m_held && m_heldFor ? m_heldFor->window() : nullptr;
+    const QWidget *before = window ? window->focusWidget() : nullptr;
+    GiveHeld();
+    QWidget *now = window ? window->focusWidget() : nullptr;
+    if (now == before)
+        return false;
+    if (now)
+        QCoreApplication::sendEvent(now, key);
+    return true;
+}
+
+bool TScanGuard::End(QWidget *control, bool isEnter)
+{
+    // Some scanners end a code with two keys.
+    if (m_endedAt != 0 && m_seen.time - m_endedAt <= quint64(m_wait.interval()))
+        return true;
+    const QString code = keys.Code();
+    const QString typed = m_typed;
+    const bool isInVain = m_isScan || (m_isUnused && isEnter && !TakesText(control));
+    const bool isInText = !m_isScan && !code.isEmpty() && TakesText(control);
+    m_endedAt = code.isEmpty() ? 0 : m_seen.time;
+    Forget();
+    if (isInText && !OwnInbox(control)) {
+        const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
+        if (!qobject_cast<TNumberEdit *>(control) || (grid && grid->WantsScans())) {
+            // A window that is not the program's own would be confirmed.
+            return qobject_cast<QDialog *>(control->window()) && !qobject_cast<TForm *>(control->window());
+        }
+        if (m_edit)
+            PutBack(m_edit, m_before);
+    } else if (!isInVain && !isInText) {
+        return false;
+    }
+    if (TScanInbox *inbox = Keep(control, code.isEmpty() ? typed : code, !code.isEmpty()))
+        inbox->HandOver();
+    return true;
+}
+
+void TScanGuard::Forget()
+{
+    m_typed.clear();
+    m_isScan = m_isUnused = false;
+}
+
+static TScanGuard &Guard()
+{
+    static const QPointer<TScanGuard> guard = new TScanGuard(qApp);
+    return *guard;
+}
+
+void GuardFromScans()
+{
+    Guard();
+}
+
+const TScannerKeys &ScannerKeys()
+{
+    return Guard().keys;
+}
+
+void HandDown(const QWidget *window, const QString &text, bool scanned)
+{
+    Keep(window, text, scanned);
+}
+
 void PressAtOnce(QWidget *form)
 {
     auto *presser = new TPressAtOnce(form);
@@ -98,28 +341,13 @@ void PressAtOnce(QWidget *form)
     }
 }
 
-void HandScansDown(QWidget *window)
-{
-    auto *guard = new TScanGuard(window);
-    window->installEventFilter(guard);
-    for (QWidget *control : window->findChildren<QWidget *>())
-        control->installEventFilter(guard);
-}
-
-void HandDown(const QWidget *window, const QString &text, bool scanned)
-{
-    if (TScanInbox *inbox = NearestInbox(window))
-        inbox->Keep(text, scanned);
-    else
-        QApplication::beep();
-}
-
 TScanInbox::TScanInbox(QWidget *control, std::function<bool()> wants, TTake take)
     : QObject(control), m_control(control), m_wants(std::move(wants)), m_take(std::move(take))
 {
     constexpr int Pause = 50;  // between two looks, in milliseconds
     m_waiting.setInterval(Pause);
     connect(&m_waiting, &QTimer::timeout, this, &TScanInbox::HandOver);
+    GuardFromScans();
 }
 
 TScanInbox::~TScanInbox()
@@ -164,8 +392,17 @@ void TScanInbox::HandOver()
         return;
     if (m_codes.size() == 1)
         m_waiting.stop();
-    if (const auto [text, scanned] = m_codes.takeFirst(); WantsScans())
+    if (const auto [text, scanned] = m_codes.takeFirst(); m_control->isVisible())
         m_take(text, scanned);
     else
         QApplication::beep();
+}
+
+void SearchForScans(const QList<QWidget *> &controls, const std::function<void(const QString &code)> &search)
+{
+    for (QWidget *control : controls) {
+        new TScanInbox(
+            control, [] { return false; },
+            [search](const QString &text, bool scanned) { scanned ? search(text) : QApplication::beep(); });
+    }
 }

@@ -6,11 +6,14 @@
 #include <functional>
 
 class QWidget;
+class TScannerKeys;
 
-// A barcode reader types a code and Enter into whichever window is in front. In a window that has nothing to type into,
-// an Enter or a blank that follows typed characters at once is the reader's and answers nothing; the user's own Enter
-// still does. What was typed is handed down.
-void HandScansDown(QWidget *window);
+// A barcode reader types a code and Enter into whichever window is in front. From the first form on, no scan presses a
+// button, answers a question, chooses in a list or confirms anything, in any window of the program: what was read there
+// is handed down. Text fields take it as text, amounts don't.
+void GuardFromScans();
+// The program's keys, so that a code is whole though a window has opened or closed in its midst.
+const TScannerKeys &ScannerKeys();
 // Keeps a text for the control that waits for codes in this window, or in the nearest one below it. It may also be a
 // hand's.
 void HandDown(const QWidget *window, const QString &text, bool scanned);
@@ -19,29 +22,37 @@ void HandDown(const QWidget *window, const QString &text, bool scanned);
 // end would not. After this the form's buttons are pressed at once.
 void PressAtOnce(QWidget *form);
 
-// Gives a control what was typed while another window stood before its own, once that one has gone.
+// Gives a control what was typed while another one had the keyboard, or a window stood before its own, once that one
+// has gone.
 class TScanInbox : public QObject
 {
     Q_OBJECT
 
 public:
     using TTake = std::function<void(const QString &text, bool scanned)>;
+    // One that does not want codes gets those that nobody else wants.
     TScanInbox(QWidget *control, std::function<bool()> wants, TTake take);
     ~TScanInbox() override;
 
+    // Gives its control the keyboard, for letters that a person types where they are of no use.
+    std::function<void()> takeKeyboard;
+
     bool WantsScans() const;
     void Keep(const QString &text, bool scanned);
+    // The first one, unless another window stands before the control's.
+    void HandOver();
     // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
     // Those, which it then does not get.
     static QStringList TakeCodes(const QWidget *window);
 
 private:
-    void HandOver();
-
     QWidget *m_control;
     const std::function<bool()> m_wants;
     const TTake m_take;
     QList<std::pair<QString, bool>> m_codes;
     QTimer m_waiting;
 };
+
+// A list searches for the codes that are scanned into these controls of its window, and for those that nobody wants.
+void SearchForScans(const QList<QWidget *> &controls, const std::function<void(const QString &code)> &search);

@@ -9,7 +9,6 @@
 #include "printing/preview/previewpages.h"
 #include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
-#include "printing/preview/zoomkeys.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -65,8 +64,6 @@ TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
     BuildButtons();
     BuildLayout();
     ConnectPages();
-    HandScansDown(Paginas);
-    new TZoomKeys(Paginas);
     new TScanInbox(
         Paginas, [] { return true; }, [this](const QString &text, bool) { TellRead(text); });
     const QSize room = screen()->availableSize();

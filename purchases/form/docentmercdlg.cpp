@@ -9,6 +9,7 @@
 #include "frame/users/rights.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
 #include "masterdata/tables/vatrates.h"
+#include "platform/forms/scanguard.h"
 #include "platform/text/mask.h"
 #include "purchases/batches/proplotedlg.h"
 #include "purchases/purchaseimport.h"
@@ -32,7 +33,7 @@ int TDocEntMercDlg::TRateAsk::ChooseVATRate()
     return SelectVatRate();
 }
 
-TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QString &scanned)
+TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QStringList &scanned)
     : TGrlForm(owner), m_purchase(std::move(purchase)), m_scanned(scanned)
 {
     setStyleSheet(Look);
@@ -128,7 +129,8 @@ void TDocEntMercDlg::ConnectGrid()
         if (m_purchase.imported)
             QApplication::beep();
         else if (DBGridDump->GoToNewLine())
-            TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); });
+            TellFailureOf(
+                this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); }, code);
         else
             m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
     };
@@ -140,9 +142,11 @@ void TDocEntMercDlg::ConnectGrid()
 void TDocEntMercDlg::OnShow()
 {
     Resume();
-    // Its questions need a window that stands.
-    if (IsEditable() && !m_scanned.isEmpty())
-        QTimer::singleShot(0, this, [this] { DBGridDump->onScan(std::exchange(m_scanned, {})); });
+    // Their questions need a window that stands.
+    QTimer::singleShot(0, this, [this] {
+        for (const QString &code : std::exchange(m_scanned, {}))
+            HandDown(DBGridDump, code, true);
+    });
 }
 
 void TDocEntMercDlg::ShowLines()

@@ -15,7 +15,7 @@ class TDocEntMercDlg : public TGrlForm
 
 public:
     // It may have been opened by scanning the first of the goods.
-    TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QString &scanned = {});
+    TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QStringList &scanned = {});
     // The grid reads the lines for as long as it lives.
     ~TDocEntMercDlg() override { delete DBGridDump; }
 
@@ -74,7 +74,7 @@ private:
     void FlatButton4Click();
 
     TPurchase m_purchase;
-    QString m_scanned;
+    QStringList m_scanned;
     bool m_mayMakeArticles = false;
     QString m_unknownCode;  // that was sought last, if no article has it
     TRateAsk m_ask{this};

@@ -11,6 +11,7 @@
 #include "frame/login/authorisation.h"
 #include "frame/menus/mainwindow.h"
 #include "masterdata/suppliers/supplierslist.h"
+#include "platform/forms/scanguard.h"
 #include "platform/text/foreign.h"
 #include "purchases/form/docassocfornec.h"
 #include "purchases/form/docentmercdlg.h"
@@ -183,10 +184,12 @@ void TDocumentoEntradaDlg::PrepareTotals()
 
 void TDocumentoEntradaDlg::PrepareButtons()
 {
+    // Also those that were scanned while the supplier was chosen.
+    const auto codes = [this] { return std::exchange(m_scanned, {}) + TScanInbox::TakeCodes(this); };
     const std::tuple<QPushButton *, const char *, std::function<void()>> buttons[] = {
         {FlatButton1, "suppliers", [this] { FlatButton1Click(); }},
         {FlatButton8, "id-card", [this] { ShowSuppliersList(this); }},
-        {FlatButton2, "articles", [this] { EditLines<TDocEntMercDlg>(std::exchange(m_scanned, {})); }},
+        {FlatButton2, "articles", [this, codes] { EditLines<TDocEntMercDlg>(codes); }},
         {FlatButton3, "link", [this] { EditLines<TDocAssocFornec>(); }},
         {FlatButton10, "text", [this] { FlatButton10Click(); }},
         {FlatButton6, "label", [this] { TEtiq2Std(m_purchase.doc.lines, this).ShowModal(); }},
@@ -197,10 +200,15 @@ void TDocumentoEntradaDlg::PrepareButtons()
         LoadResGlyph(button, glyph);
         On(button, &QPushButton::clicked, work);
     }
-    for (QPushButton *button : {FlatButton1, FlatButton2}) {
-        if (m_purchase.editable)
-            button->installEventFilter(this);
-    }
+    // Whoever scans here means the goods, wherever the cursor is.
+    new TScanInbox(
+        FlatButton2, [this] { return m_purchase.editable; },
+        [this, codes](const QString &code, bool scanned) {
+            if (!scanned)
+                return QApplication::beep();
+            m_scanned = m_scanned + QStringList(code) + TScanInbox::TakeCodes(this);
+            TellFailureOf(this, [&] { EditLines<TDocEntMercDlg>(codes); });
+        });
     const TSupplierType type = m_purchase.doc.type;
     FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));
     FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
@@ -340,25 +348,12 @@ bool TDocumentoEntradaDlg::HasSupplier()
     return m_purchase.doc.supplier != 0;
 }
 
-// Whoever begins to scan here means the goods, not the button that has the focus.
-bool TDocumentoEntradaDlg::eventFilter(QObject *object, QEvent *event)
-{
-    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
-        return TGrlForm::eventFilter(object, event);
-    m_scanner.Take(static_cast<QKeyEvent *>(event));
-    if (event->type() == QEvent::KeyRelease || m_scanner.Code().isEmpty())
-        return false;
-    m_scanned = m_scanner.Code();
-    FlatButton2->click();
-    return true;
-}
-
-template <class Dialog, class... Args>
-void TDocumentoEntradaDlg::EditLines(const Args &...args)
+template <class Dialog, class... Codes>
+void TDocumentoEntradaDlg::EditLines(const Codes &...codes)
 {
     if (!AcceptValues() || !HasSupplier())
         return;
-    Dialog dialog(m_purchase, this, args...);
+    Dialog dialog(m_purchase, this, codes()...);
     if (dialog.ShowModal() != mrOk)
         return;
     // Who only looked keeps the totals that were copied from the supplier's paper.

@@ -4,7 +4,6 @@
 #include "frame/forms/grlform.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
-#include "platform/forms/scannerkeys.h"
 #include "purchases/form/purchaselinemodel.h"
 #include "sales/form/projectedit.h"
 
@@ -79,7 +78,6 @@ public:
 protected:
     void OnShow() override;
     bool OnCloseQuery() override;
-    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     // The two lines of an amount.
@@ -108,13 +106,12 @@ private:
 
     void FlatButton1Click();
     bool HasSupplier();
-    template <class Dialog, class... Args>
-    void EditLines(const Args &...args);
+    template <class Dialog, class... Codes>
+    void EditLines(const Codes &...codes);
     void FlatButton10Click();
     bool Save();
     void FlatButton4Click();
 
     TPurchase m_purchase;
-    TScannerKeys m_scanner;
-    QString m_scanned;  // before the window for it was open
+    QStringList m_scanned;  // before the window for it was open
 };

@@ -3,6 +3,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/values/rounding.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/scanguard.h"
 #include "platform/forms/scannerkeys.h"
 
 #include <QRegularExpression>
@@ -49,7 +50,7 @@ TDocAuxDlg::TDocAuxDlg(const TKnowsArticle &knowsArticle, QWidget *owner)
     resize(460, 480);
     m_pairs->setHorizontalHeaderLabels({"Referência", "Quantidade"});
     vlRefer->setModel(m_pairs);
-    vlRefer->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    vlRefer->setEditTriggers(QAbstractItemView::AnyKeyPressed);  // which eventFilter does
     vlRefer->setSelectionBehavior(QAbstractItemView::SelectItems);
     vlRefer->SetStretchColumn(ReferenceColumn, 0);
     vlRefer->setCurrentIndex(TypedCell());
@@ -85,12 +86,10 @@ QList<TQuickEntry> TDocAuxDlg::Entries() const
 
 bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::KeyRelease)
-        m_scanner.Take(static_cast<QKeyEvent *>(event));
     if (event->type() != QEvent::KeyPress)
         return TGrlForm::eventFilter(object, event);
     const auto *key = static_cast<QKeyEvent *>(event);
-    if (m_scanner.Take(key))
+    if (ScannerKeys().Begins())
         m_beforeScan = TypedCell().data().toString();
     if (HeldKeys(key) & (Qt::ControlModifier | Qt::AltModifier))
         return false;
@@ -171,9 +170,9 @@ void TDocAuxDlg::MoveCodeOn()
     if (m_column != QuantityColumn || m_keys.isEmpty())
         return;
     QString quantity, code = m_keys;
-    if (!m_scanner.Code().isEmpty()) {
+    if (!ScannerKeys().Code().isEmpty()) {
         quantity = m_beforeScan;
-        code = m_scanner.Code();
+        code = ScannerKeys().Code();
     } else if (const QString afterPause = m_keys.mid(m_beforePause.size());
                !m_beforePause.isEmpty() && LooksLikeCode(afterPause) && m_knowsArticle(afterPause)) {
         quantity = m_beforePause;

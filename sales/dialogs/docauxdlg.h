@@ -3,7 +3,6 @@
 #include "frame/forms/grlform.h"
 #include "frame/start/sessiontimer.h"
 #include "platform/forms/grid.h"
-#include "platform/forms/scannerkeys.h"
 
 #include <QStandardItemModel>
 
@@ -64,8 +63,7 @@ private:
     bool m_kept = false;
     QString m_keys;          // typed into the cell, also those that no quantity has
     quint64 m_closedAt = 0;  // when the last cell was
-    TScannerKeys m_scanner;
-    QString m_beforeScan;  // in the typed cell
+    QString m_beforeScan;    // in the typed cell
     quint64 m_typedAt = 0;
     QString m_beforePause;  // of m_keys: by hand, where the rest is a slow scanner's
 };

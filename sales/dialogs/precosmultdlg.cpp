@@ -3,7 +3,6 @@
 #include "frame/company/company.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
-#include "platform/forms/scanguard.h"
 
 std::optional<TChosenPrice> ChooseListPrice(int article, QWidget *owner)
 {
@@ -36,7 +35,6 @@ TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
     SetEnterMovesOn(false);
     connect(DBGrid1, &TDBGrid::doubleClicked, FSel, &QPushButton::click);
     OpenPrices(article);
-    HandScansDown(this);
     DBGrid1->setFocus();
 }
 

@@ -23,10 +23,8 @@
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
 #include "sales/form/storedsaleprint.h"
-#include "sales/form/straykeys.h"
 #include "sales/saleposting.h"
 
-#include <QAbstractItemView>
 #include <QLayout>
 #include <QScopedValueRollback>
 #include <QScreen>
@@ -159,16 +157,6 @@ void TDocumentoSaidaDlg::ConnectPanels()
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
-    new TStrayKeys(this, [this] { return entry->ResumeTyping(); });
-    // After a choice with the mouse the next scan belongs to the lines, not to the list's search.
-    for (QComboBox *list : findChildren<QComboBox *>()) {
-        const auto clicked = std::make_shared<bool>();
-        connect(list->view(), &QAbstractItemView::pressed, this, [clicked] { *clicked = true; });
-        connect(list, &QComboBox::activated, this, [this, clicked] {
-            if (std::exchange(*clicked, false))
-                entry->Resume();
-        });
-    }
 }
 
 void TDocumentoSaidaDlg::ConnectButtons()

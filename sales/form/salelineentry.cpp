@@ -95,7 +95,10 @@ void TSaleLineEntry::ConnectGrid()
     };
     DBGridDump->onTab = [this](const QModelIndex &cell) { return TakeValue(cell); };
     DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
-    DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }); };
+    DBGridDump->onScan = [this](const QString &code) {
+        TellFailureOf(
+            m_form, [&] { Scan(code); }, code);
+    };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
        [this] { QueryDocDump->ReadArticleOf(DBGridDump->currentIndex().row()); });
@@ -157,14 +160,6 @@ void TSaleLineEntry::Show()
     if (!DBGridDump->isColumnHidden(Price2))
         DBGridDump->SetColumns(QueryDocDump->Columns());
     DBGridDump->viewport()->update();
-}
-
-bool TSaleLineEntry::ResumeTyping()
-{
-    if (DBGridDump->IsReadOnly() || TakesLinesByImport(m_sale))
-        return false;
-    Resume();
-    return true;
 }
 
 void TSaleLineEntry::Resume()

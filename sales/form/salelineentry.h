@@ -25,8 +25,6 @@ public:
     void Show();
     // Puts the cursor where the next article is scanned; on the first line when there can be none.
     void Resume();
-    // The same for keys that are for the lines. False where no article can be typed.
-    bool ResumeTyping();
     void SearchArticle();
     // Of the current line; from the blank row, of the last article.
     void GoToQuantity();

@@ -3,12 +3,13 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/database/databaseerror.h"
 
-void TellFailureOf(QWidget *form, const std::function<void()> &work)
+void TellFailureOf(QWidget *form, const std::function<void()> &work, const QString &code)
 {
     try {
         work();
     } catch (const EDatabaseError &error) {
-        ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = form});
+        const QString lost = code.isEmpty() ? QString() : "O código " + code + " não foi lançado.\r\r";
+        ShowGrlMessage(lost + error.Text(), GrlKind::Error, gbOk, {.owner = form});
     }
 }
 

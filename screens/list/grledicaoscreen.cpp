@@ -123,8 +123,6 @@ void TGrlEdicao::BuildScreen()
     });
     for (QPushButton *button : {btReDef1, btReDef2, btReDef3, btSelec})
         button->hide();
-    for (QPushButton *button : findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
-        HandScansDown(button);
     lb2Cab->hide();
     SetCancelButton(btFechar);
     SetModalResult(btFechar, mrCancel);
@@ -199,6 +197,11 @@ void TGrlEdicao::ConnectScreen()
     key(Qt::ALT | Qt::Key_0, [this] { btImprim->showMenu(); });
     key(Qt::ALT | Qt::Key_9, [this] { btConfig->showMenu(); });
 
+    SearchForScans({DBGridEdicao, m_find}, [this](const QString &code) {
+        m_find->setText(code);
+        Guarded([this] { FindTyped(false); });
+        DBGridEdicao->setFocus();
+    });
     connect(m_find, &QLineEdit::textEdited, this, &TGrlEdicao::FindSoon);
     m_findLater.setSingleShot(true);
     connect(&m_findLater, &QTimer::timeout, this, [this] { Guarded([this] { FindTyped(false); }); });

@@ -8,10 +8,12 @@
 #include "mainwindow/docbar.h"
 #include "mainwindow/docpage.h"
 #include "mainwindow/mainform.h"
+#include "platform/forms/scanguard.h"
 #include "screens/list/grlconsulta.h"
 #include "screens/list/grledicao.h"
 #include "tests/mainwindow/listsearch.h"
 #include "tests/support/answers.h"
+#include "tests/support/typing.h"
 #include "tests/support/wheel.h"
 #include "tests/year/yearwork.h"
 
@@ -26,7 +28,7 @@
 
 // Every visible menu entry, every button and popup entry of the documents' list, and every button and menu entry of
 // the lists that these open: each must do something, and none may raise, or tell of the database or of a colleague who
-// is not there.
+// is not there. In each of these windows, codes are scanned with the focus on every button, and press none.
 
 namespace {
 
@@ -90,6 +92,34 @@ public:
         }
     }
 
+    void Scan(QWidget *window)
+    {
+        const QScopedValueRollback scanning(m_isScanning, true);
+        const QPointer<QWidget> open(window);
+        QCoreApplication::processEvents();  // some open another one at once
+        for (QWidget *control : window->findChildren<QWidget *>()) {
+            auto *button = qobject_cast<QAbstractButton *>(control);
+            const auto *list = qobject_cast<QComboBox *>(control);
+            if ((!button && !list) || control->window() != window || !control->isEnabled() || !control->isVisible()
+                || control->focusPolicy() == Qt::NoFocus || (list && list->isEditable()))
+                continue;
+            const int chosen = list ? list->currentIndex() : -1;
+            bool isPressed = false;
+            const QObject watch;
+            if (button)
+                connect(button, &QAbstractButton::clicked, &watch, [&isPressed] { isPressed = true; });
+            for (const char *code : {"5601234567892", "15"}) {
+                control->setFocus();
+                ScanInto(window, code);
+            }
+            // What a window below would sell or seek afterwards.
+            for (const QWidget *below : QApplication::topLevelWidgets())
+                TScanInbox::TakeCodes(below);
+            if (isPressed || !open || !open->isVisible() || (list && list->currentIndex() != chosen))
+                return Fail("lets a scan press " + (open ? control->objectName() : "a button"));
+        }
+    }
+
     int WindowsSeen() const { return m_windowsSeen; }
     int ColumnsSearched() const { return m_columnsSearched; }
 
@@ -130,6 +160,9 @@ private:
         if (!window->isVisible())
             return;
         Scroll(*window);
+        if (!m_searches && !m_isScanning && !qobject_cast<TGrlEdicao *>(window) && !qobject_cast<QMenu *>(window)
+            && m_scanned.insert(window->metaObject()->className() + window->windowTitle()).second)
+            Scan(window);
         if (auto *message = qobject_cast<TGrlMessage *>(window))
             Read(*message);
         else if (auto *list = qobject_cast<TGrlEdicao *>(window))
@@ -153,7 +186,7 @@ private:
             "base de dados não|SQL|Erro (ao|de|n[ao]) |outro (utilizador|posto)"
             "|Campo \".*\" não encontrado|do parâmetro|para o seu campo");
         const QString text = Answers::TextOf(&message).simplified();
-        if (IsDatabaseErrorInHand() || text.contains(technical))
+        if (!m_isScanning && (IsDatabaseErrorInHand() || text.contains(technical)))
             Fail("says: " + text);
         // A window that is left may ask whether that is meant.
         message.CloseWith(text.contains("Sair sem") ? mrYes : message.btCancel->isVisible() ? mrNo : mrCancel);
@@ -177,6 +210,7 @@ private:
             if (button->isVisible() && button->isEnabled())
                 Choose(*button->menu(), list);
         }
+        Scan(&list);
     }
 
     void Choose(QMenu &menu, TGrlEdicao &list)
@@ -196,6 +230,8 @@ private:
     int m_windowsSeen = 0;
     int m_columnsSearched = 0;
     std::set<QString> m_listsSeen;
+    std::set<QString> m_scanned;
+    bool m_isScanning = false;
 };
 
 enum class TBooks { New, OfAYear };
@@ -251,6 +287,7 @@ protected:
             visitor->CheckKeys(*page, page->BTAnular);
             if (page->SelectedDoc().code != 0)
                 OpenEntries(form.findChild<QMenu *>("PopupMenu1"), form);
+            visitor->Scan(&form);
         }
     }
 

@@ -1,4 +1,5 @@
 #include "frame/dialogs/seleccaodlg.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/users/rights.h"
 #include "masterdata/articles/batches.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
@@ -246,11 +247,20 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
 {
     AddArticle("00713", "Queijo", 9, Reduced);
     Show(NewPurchase(Invoice));
-    answers.Expect("Indicar o fornecedor");
-    ExpectChoice("Fornecedor");
+    answers.Expect("Indicar o fornecedor", [](QWidget *message) {
+        ScanInto(message, "PAO");
+        static_cast<TGrlMessage *>(message)->btOk->click();
+    });
+    answers.Expect("Fornecedor", [](QWidget *window) {
+        ScanInto(window, "00713");
+        ASSERT_TRUE(window->isVisible());
+        auto *selection = static_cast<TSeleccaoDlg *>(window);
+        ASSERT_EVENTUALLY(!selection->QuerySel->IsEmpty());
+        selection->FSel->click();
+    });
     answers.Expect("Mercadoria", [](QWidget *window) {
         auto *opened = static_cast<TDocEntMercDlg *>(window);
-        ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 1);
+        ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 3);
         // Out of the lines, were there another place.
         for (int tabs = 0; tabs < 20; ++tabs)
             QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
@@ -259,7 +269,16 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
         opened->FlatButton4->click();
     });
     ScanInto(form.get(), "00713");
-    EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 0 00713, 1 x 0 MARTELO");
+    EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 0 00713, 1 x 0 PAO, 1 x 0 00713, 1 x 0 MARTELO");
+
+    ASSERT_EQ(form->focusWidget(), form->VALOR_IVA1);
+    answers.Expect("Mercadoria", [](QWidget *window) {
+        auto *opened = static_cast<TDocEntMercDlg *>(window);
+        ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 5);
+        opened->FlatButton4->click();
+    });
+    ScanInto(form.get(), "00713");
+    EXPECT_EQ(form->VALOR_IVA1->Value(), 0) << "nor is it an amount";
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)

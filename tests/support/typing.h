@@ -30,7 +30,10 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
     static quint64 now = 0;
     now += 10'000;
     std::vector<TStroke> strokes;
+    constexpr QChar Shift('\0');
     for (const QChar key : keys) {
+        if (key.isUpper())
+            strokes.push_back({now, QEvent::KeyPress, Shift});
         strokes.push_back({now, QEvent::KeyPress, key});
         strokes.push_back({now + hold, QEvent::KeyRelease, key});
         now += pause;
@@ -38,8 +41,12 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
     std::ranges::stable_sort(strokes, {}, &TStroke::time);
     for (const auto &[time, type, key] : strokes) {
         const bool enter = key == '\n';
-        const int code = enter ? int(Qt::Key_Return) : key == '\t' ? int(Qt::Key_Tab) : key.toUpper().unicode();
-        QKeyEvent event(type, code, {}, key.unicode(), 0, 0, enter ? QString("\r") : QString(key));
+        const int code = enter          ? int(Qt::Key_Return)
+                         : key == '\t'  ? int(Qt::Key_Tab)
+                         : key == Shift ? int(Qt::Key_Shift)
+                                        : key.toUpper().unicode();
+        const QString text = enter ? "\r" : key == Shift ? QString() : QString(key);
+        QKeyEvent event(type, code, {}, key.unicode(), 0, 0, text);
         event.setTimestamp(time);
         QCoreApplication::sendEvent(window->focusWidget() ? window->focusWidget() : window, &event);
     }

@@ -7,6 +7,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
+#include "tests/support/typing.h"
 
 #include <QTest>
 
@@ -327,12 +328,29 @@ TEST_F(SelectionTest, ScannerChoosesNoDocument)
     AddDocument(2024000001, "2024-01-05", 24);
     TSeleccaoDlg dialog({.mode = SelMode::SupplierOrders});
     answers.Expect("Pesquisa:", [&](QWidget *) {
-        QTest::keyClicks(dialog.DBGridSel, "5601234567892");
-        QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
+        ScanInto(&dialog, "5601234567892");
         ASSERT_TRUE(dialog.isVisible());
         QTest::keyClick(dialog.DBGridSel, Qt::Key_Return);
     });
     EXPECT_EQ(dialog.ShowModal(), mrOk);
+}
+
+TEST_F(SelectionTest, AScanTakesThePlaceOfWhatWasSoughtBefore)
+{
+    AddArticle(1, "A-10", "Parafuso");
+    AddArticle(2, "A-11", "Porca");
+    const int wanted = AddArticle(3, "B-12", "Anilha");
+    for (const char *before : {"nada", "A-1"}) {
+        TSeleccaoDlg dialog({.mode = SelMode::Articles, .text = before});
+        answers.Expect("Seleção de Artigo", [&](QWidget *) {
+            ScanInto(&dialog, "X-99");
+            ASSERT_TRUE(dialog.isVisible());
+            EXPECT_EQ(dialog.FPesquisa->text(), "X-99");
+            ScanInto(&dialog, "B-12");
+        });
+        EXPECT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.QuerySel->Value("ID_ARTIGO"), wanted);
+    }
 }
 
 TEST_F(SelectionTest, StartsOnTheCurrentClient)

@@ -106,6 +106,13 @@ TEST(Message, AsksForALine)
     EXPECT_EQ(GrlInputBox("Nome da configuração:", value, {.maxLength = 3}), mrOk);
     EXPECT_EQ(value, "nov");
 
+    answers.Expect("Motivo", [](QWidget *window) {
+        ScanInto(window, "5601234567892");
+        ASSERT_TRUE(window->isVisible()) << "a code is no reason";
+        window->close();
+    });
+    EXPECT_EQ(GrlInputBox("Motivo:", value), mrCancel);
+
     answers.Expect("Nome", "Cancelar");
     EXPECT_EQ(GrlInputBox("Nome da configuração:", value), mrCancel);
     EXPECT_EQ(value, "nov");

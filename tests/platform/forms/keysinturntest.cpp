@@ -1,4 +1,6 @@
+#include "platform/forms/form.h"
 #include "platform/forms/keysinturn.h"
+#include "platform/forms/scanguard.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -15,13 +17,13 @@ class KeysInTurn : public testing::Test
 protected:
     KeysInTurn()
     {
+        TKeysInTurn::Begin();
         edit.show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&edit));
     }
     static void Press(const QStringList &keys) { EXPECT_TRUE(QProcess::startDetached("xdotool", keys)); }
 
     QLineEdit edit;
-    const TKeysInTurn inTurn;
 };
 
 TEST_F(KeysInTurn, DISABLED_StayWholeWhileTheProgramPauses)
@@ -56,4 +58,50 @@ TEST_F(KeysInTurn, DISABLED_LetNoWindowCloseWhileTheyAreLookedFor)
     QMetaObject::invokeMethod(&edit, &QWidget::close, Qt::QueuedConnection);
     EXPECT_FALSE(TKeysInTurn::HaveText());
     EXPECT_TRUE(edit.isVisible());
+}
+
+TEST(KeysInTurnScans, DISABLED_AreWholeThoughAQuestionOpensAndClosesAmongThem)
+{
+    TForm form;
+    auto *seek = form.Make<QLineEdit>("Procura");
+    auto *press = form.Make<QPushButton>("Novo", "&Novo");
+    form.SetLayout(Column{seek, press});
+    QStringList read;
+    int answered = 0;
+    SearchForScans({seek}, [&read](const QString &code) { read << code; });
+    QObject::connect(press, &QPushButton::clicked, [&answered] { ++answered; });
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    QTimer ask;
+    ask.setInterval(200);
+    QObject::connect(&ask, &QTimer::timeout, [&] {
+        if (QApplication::activeModalWidget())
+            return;
+        TForm question(&form);
+        auto *yes = question.Make<QPushButton>("Sim", "&Sim");
+        question.SetLayout(Column{yes});
+        question.SetDefaultButton(yes);
+        TForm::SetModalResult(yes, mrYes);
+        QTimer::singleShot(200, &question, [&question] { question.CloseWith(mrNo); });
+        answered += question.ShowModal() == mrYes;
+    });
+    for (QWidget *focused : std::initializer_list<QWidget *>{press, seek}) {
+        SCOPED_TRACE(focused->objectName().toStdString());
+        focused->setFocus();
+        read.clear();
+        QStringList codes, keys{"key", "--delay", "8"};
+        for (int i = 0; i < 40; ++i) {
+            codes << QString::number(5'601'234'000'000 + i * 7'919);
+            keys << codes.last().split("", Qt::SkipEmptyParts) << "Return";
+        }
+        ask.start();
+        QProcess scanner;
+        scanner.start("xdotool", keys);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return scanner.state() == QProcess::NotRunning; }, 60'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return read.size() == codes.size(); }, 10'000));
+        ask.stop();
+        EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }));
+        EXPECT_EQ(read.join(' ').toStdString(), codes.join(' ').toStdString());
+        EXPECT_EQ(answered, 0);
+    }
 }

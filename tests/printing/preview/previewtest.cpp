@@ -249,11 +249,11 @@ TEST_F(PreviewTest, PlusAndMinusZoomUnlessTheyBelongToAScan)
     InPreview([&] {
         const QString before = window.lstZoom->currentText();
         TypeAtPace(&window, "+", 0, 60);
+        ASSERT_EVENTUALLY(window.lstZoom->currentText() != before);
         const QString larger = window.lstZoom->currentText();
         EXPECT_GT(larger.section(' ', 0, 0).toInt(), 0) << larger.toStdString();
-        EXPECT_NE(larger, before);
-        TypeAtPace(&window, "++--", 30, 0);
-        EXPECT_EQ(window.lstZoom->currentText(), larger) << "held down";
+        TypeAtPace(&window, "++--", 90, 60);
+        ASSERT_EVENTUALLY(window.lstZoom->currentText() == larger);
 
         ScanInto(&window, "A-12+7");
         EXPECT_EQ(window.lstZoom->currentText(), larger);

@@ -171,6 +171,10 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     answers.Expect("tem agora 28");
     TypeInto(&dialog, "29\n");
     EXPECT_EQ(Stock(wine), 86.5);
+    dialog.DBGridLotes->GoTo(0, 1);
+    answers.Expect("\"15\" foi lido, e não foi lançado.");
+    ScanInto(&dialog, "15");
+    EXPECT_EQ(Stock(wine), 86.5) << "a code is no quantity";
     dialog.DBGridLotes->GoTo(1, 1);
     QTest::keyClick(dialog.DBGridLotes, Qt::Key_Down);
     TypeInto(&dialog, "27");

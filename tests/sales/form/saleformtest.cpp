@@ -16,6 +16,7 @@
 #include "tests/frame/fakemainwindow.h"
 #include "tests/sales/business.h"
 #include "tests/support/eventually.h"
+#include "tests/support/firebirdserver.h"
 #include "tests/support/picture.h"
 #include "tests/support/typing.h"
 
@@ -152,6 +153,33 @@ TEST_F(SaleForm, AScanIsOneMoreArticleWhereverTheCursorStands)
     answers.Expect("\"3\" não foi lançado");
     ScanInto(form.get(), WineCode);
     EXPECT_EQ(Lines(), "1 MARTELO, 1 VINHO, 1 PAO, 1 PAO, 1 PAO, 1 PAO, 1 VINHO");
+}
+
+TEST_F(SaleForm, AScannersSecondEnterOpensNothing)
+{
+    New();
+    for (const QString &code : {WineCode, BreadCode, QString("MARTELO"), QString("VINHO"), QString("PAO")})
+        TypeAtPace(form.get(), code + "\n\n", 8, 4);
+    EXPECT_EQ(Lines(), "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO");
+}
+
+TEST_F(SaleForm, AnArticleThatIsScannedWhileTheServerIsAwayIsNamed)
+{
+    TDatabase::Main().Disconnect();
+    TFirebirdServer server;
+    ASSERT_TRUE(QFile::copy(database.Path(), server.FilePath("dados.fdb")));
+    TDatabase::Main().Connect(server.Login());
+    New();
+    Type("PAO\n");
+    ASSERT_EQ(Cursor(), std::pair(0, int(Quantity)));
+    server.Kill();
+    answers.Expect("O código " + WineCode + " não foi lançado.");
+    ScanInto(form.get(), WineCode);
+    server.Restart();
+    ScanInto(form.get(), WineCode);
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
+    form.reset();
+    TDatabase::Main().Disconnect();
 }
 
 TEST_F(SaleForm, AScannedWordIsOneMoreArticleToo)
