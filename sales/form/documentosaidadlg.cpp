@@ -25,6 +25,7 @@
 #include "sales/form/storedsaleprint.h"
 #include "sales/saleposting.h"
 
+#include <QAbstractItemView>
 #include <QLayout>
 #include <QScopedValueRollback>
 #include <QScreen>
@@ -157,6 +158,15 @@ void TDocumentoSaidaDlg::ConnectPanels()
     connect(entry, &TSaleLineEntry::ImportWanted, this, &TDocumentoSaidaDlg::btnImportarClick);
     connect(party, &TSaleParty::ClientChosen, terms, &TSaleTerms::LoadVehicles);
     connect(party, &TSaleParty::ClientChosen, this, &TDocumentoSaidaDlg::ShowClientTab);
+    // After a choice with the mouse the next letters belong to the lines, not to the list's search.
+    for (QComboBox *list : findChildren<QComboBox *>()) {
+        const auto clicked = std::make_shared<bool>();
+        connect(list->view(), &QAbstractItemView::pressed, this, [clicked] { *clicked = true; });
+        connect(list, &QComboBox::activated, this, [this, clicked] {
+            if (std::exchange(*clicked, false))
+                entry->Resume();
+        });
+    }
 }
 
 void TDocumentoSaidaDlg::ConnectButtons()
