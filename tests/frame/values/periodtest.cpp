@@ -59,7 +59,7 @@ TEST_F(PeriodWindow, DaysWithoutTheirYearsAreTheLastThatHaveBeen)
             edit->selectAll();
             QTest::keyClicks(edit, text);
         }
-        dialog.btOk->click();
+        QTest::mouseClick(dialog.btOk, Qt::LeftButton);
     });
     EXPECT_EQ(dialog.ShowModal(), mrOk);
     EXPECT_EQ(dialog.Period(), (TPeriod{today.addDays(1).addYears(-1), today}));
