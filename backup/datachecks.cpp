@@ -130,15 +130,12 @@ QString RowsOf(const QString &table)
 
 QStringList FindEmptiedTables(TDatabase &data)
 {
-    QStringList emptied;
-    if (!HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
-        || !data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
-        return emptied;
-    for (const QString &table : VitalTables + QStringList{"USERS", "ZOR"}) {
-        if (!data.Row("SELECT FIRST 1 1 FROM " + table))
-            emptied << table;
-    }
-    return emptied;
+    QStringList tables{"EMPRESA", "USERS", "ZOR"};
+    if (HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
+        && data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
+        tables << "DOC_SERIES";
+    tables.removeIf([&data](const QString &table) { return data.Row("SELECT FIRST 1 1 FROM " + table).has_value(); });
+    return tables;
 }
 
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc)

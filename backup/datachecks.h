@@ -23,7 +23,7 @@ std::optional<TDataProblem> CheckRestoredData(TDatabase &copy);
 
 // Nobody can work without their rows, and nothing brings them back.
 inline const QStringList VitalTables{"EMPRESA", "DOC_SERIES"};
-// Those that have none left, though documents were issued by them. Some damage the engine reads over without a word.
+// Tables that are never empty in sound data, and are. Some damage the engine reads over without a word.
 QStringList FindEmptiedTables(TDatabase &data);
 // The user's word for a table's rows.
 QString RowsOf(const QString &table);

@@ -134,7 +134,8 @@ void TLastDocs::PutAway()
 
 void TLastDocs::Store()
 {
-    constexpr qsizetype Longest = 1500, SealLength = 100;
+    // A longer row leaves the page of the other types, which costs each document six page writes.
+    constexpr qsizetype Longest = 300, SealLength = 100;
     const auto entries = [this] {
         return (m_putAwaySeal.isEmpty() ? QStringList() : QStringList{m_putAwaySeal}) + Entries(m_recent);
     };

@@ -2,6 +2,7 @@
 #include "frame/start/connection.h"
 #include "mainwindow/mainform.h"
 #include "mainwindow/opening.h"
+#include "platform/database/damage.h"
 #include "platform/forms/component.h"
 #include "tests/backup/damagedpages.h"
 #include "tests/support/answers.h"
@@ -62,6 +63,20 @@ TEST_F(OpeningRefusal, DamageOnTheWayLeadsToRepairAndRestore)
     answers.Expect("Restaurar uma cópia de segurança?", "Não");
     EXPECT_FALSE(form.StartSession());
     EXPECT_EQ(QDir(data.path()).entryList({"*.fdb_*"}), QStringList()) << "the damaged file stays as it is";
+}
+
+// The engine reads over some damage without a word.
+TEST_F(OpeningRefusal, TablesThatDamageHasEmptiedCountAsDamage)
+{
+    TMainForm form;
+    for (const char *table : {"EMPRESA", "USERS", "ZOR"}) {
+        SCOPED_TRACE(table);
+        const TDamageWatch damage;
+        TTransaction undone;
+        ExecSQL(QString("DELETE FROM ") + table);
+        EXPECT_FALSE(OpenSession(form));
+        EXPECT_TRUE(damage.Seen()) << "the offer to repair comes next";
+    }
 }
 
 TEST_F(OpeningRefusal, AHalfCopyOfAnUpdateIsNoDamageOfTheData)

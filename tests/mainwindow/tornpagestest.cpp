@@ -191,19 +191,19 @@ protected:
 
 TEST_F(TornPages, OfAnInvoiceLeadBackToSelling)
 {
-    SellAfterTearing({"TIPOS_DOCUMENTO", "ARTIGOS", "CLIENTES", "DOC_CAB_CLI"}, [this] {
+    SellAfterTearing({"TIPOS_DOCUMENTO", "ARTIGOS", "DOC_CAB_CLI"}, [this] {
         Issue(ClientType::Invoice, garage, {{wine, 3}});
     });
 }
 
 TEST_F(TornPages, OfAPurchaseLeadBackToSelling)
 {
-    SellAfterTearing({"FORNECEDORES", "DOC_CAB_FORN"}, [this] { Buy(SupplierType::Invoice, {{wine, 10, 2}}); });
+    SellAfterTearing({"FORNECEDORES"}, [this] { Buy(SupplierType::Invoice, {{wine, 10, 2}}); });
 }
 
 TEST_F(TornPages, OfABackupLeadBackToSelling)
 {
-    SellAfterTearing({"ZOR", "LOG_ADM"}, [this] { Backup(); });
+    SellAfterTearing({"ZOR"}, [this] { Backup(); });
 }
 
 TEST_F(TornPages, OfALoginLeadBackToSelling)

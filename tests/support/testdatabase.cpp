@@ -1,7 +1,7 @@
 #include "tests/support/testdatabase.h"
 
 #include "platform/database/createdatabase.h"
-#include "tests/support/paths.h"
+#include "platform/database/firebirdclient.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -14,16 +14,11 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+// Of what this program makes: it may be older than the sources.
 static QString SchemaHash()
 {
     QCryptographicHash hash(QCryptographicHash::Sha1);
-    const QDir folder(SourcePath("schema"));
-    for (const QString &name : folder.entryList({"*.sql"}, QDir::Files, QDir::Name)) {
-        QFile file(folder.filePath(name));
-        if (!file.open(QIODevice::ReadOnly))
-            qFatal("%s cannot be read.", qPrintable(name));
-        hash.addData(&file);
-    }
+    hash.addData((SchemaScripts().join('\n') + QString::number(DatabasePageSize)).toUtf8());
     return hash.result().toHex().left(16);
 }
 
@@ -81,11 +76,8 @@ static QString Template()
                 qFatal("%s cannot be locked.", qPrintable(folder.path()));
             QThread::msleep(20);
         }
-        if (!QFile::exists(file)) {
-            for (const QString &old : folder.entryList({"*.fdb"}))
-                QFile::remove(folder.filePath(old));
+        if (!QFile::exists(file))
             MakeTemplate(file);
-        }
         close(lock);
         return file;
     }();
