@@ -88,7 +88,7 @@ inline void DamageSystemIndex(const QString &path, TSystemIndex index = TSystemI
             && qFromLittleEndian<quint16>(bytes.constData() + page + 28) == ColumnsOfTables
             && bytes[page + 32] == char(index) && bytes[page + 33] == 0) {
             file.seek(page + 100);
-            file.write(QByteArray(300, '\xFF'));
+            file.write(QByteArray(1000, '\xFF'));
         }
     }
 }

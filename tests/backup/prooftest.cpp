@@ -29,7 +29,10 @@ protected:
     {
         IssueUpTo(38);
         // Its last page goes on being filled.
-        InPages([this](TDatabasePages &pages) { formerPage = pages.Read(pages.Count() - 1); });
+        InPages([this](TDatabasePages &pages) {
+            lastPage = pages.Count() - 1;
+            formerPage = pages.Read(lastPage);
+        });
         IssueUpTo(47);
     }
 
@@ -73,6 +76,7 @@ protected:
     }
     static std::string Told(const TScriptedAsk &ask) { return ask.heard.last().toStdString(); }
 
+    qsizetype lastPage = 0;
     QByteArray formerPage;
 };
 INSTANTIATE_TEST_SUITE_P(, ProofTest, testing::Values(false, true), EngineName);
@@ -98,7 +102,7 @@ TEST_P(ProofTest, ABackupThatLacksDocumentsTakesNoName)
         bool engineSees;
         std::function<void(TDatabasePages &)> damage;
     } cases[] = {
-        {"an older content", false, [this](TDatabasePages &pages) { pages.Write(pages.Count() - 1, formerPage); }},
+        {"an older content", false, [this](TDatabasePages &pages) { pages.Write(lastPage, formerPage); }},
         {"another page's content", true, [](TDatabasePages &pages) { pages.Write(1, pages.Read(0)); }},
     };
     for (const auto &c : cases) {
@@ -238,10 +242,19 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"OBSERVACOES", "Cozido em forno de lenha"}});
     TTransaction filling;
     for (int i = 0; i < 6; ++i)
-        AddArticle("A" + QString::number(i), "Artigo", 1, Normal, {{"OBSERVACOES", QString(7000, 'a')}});
+        AddArticle("A" + QString::number(i), "Artigo", 1, Normal, {{"OBSERVACOES", QString(3000, 'a')}});
     filling.Commit();
-    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"OBSERVACOES", QString(7000, 'm')}});
-    InPages([](TDatabasePages &pages) { pages.Write(pages.Count() - 1, QByteArray(PageSize, '\0')); }, "ARTIGOS");
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"OBSERVACOES", QString(3000, 'm')}});
+    const auto wipeOut = [this](const QByteArray &text) {
+        InPages(
+            [&text](TDatabasePages &pages) {
+                for (int page = 0; page < pages.Count(); ++page)
+                    if (pages.Read(page).contains(text))
+                        pages.Write(page, QByteArray(PageSize, '\0'));
+            },
+            "ARTIGOS");
+    };
+    wipeOut("mmm");
 
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect(
@@ -253,13 +266,7 @@ TEST_P(ProofTest, ARowThatHasLostItsTextCanBeOpenedAfterTheRepair)
     EXPECT_EQ(ReadRow("SELECT * FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", bread}})->Text("OBSERVACOES"),
               "Cozido em forno de lenha");
 
-    InPages(
-        [](TDatabasePages &pages) {
-            for (int page = 0; page < pages.Count(); ++page)
-                if (pages.Read(page).contains("Martelo de orelhas"))
-                    pages.Write(page, QByteArray(PageSize, '\0'));
-        },
-        "ARTIGOS");
+    wipeOut("Martelo de orelhas");
     ask.Expect("Preparar BD para Cópia de Segurança?");
     ask.Expect("Perderam-se artigos.");
     ASSERT_EQ(RunRepair({ask}), TRunEnd::Done);
