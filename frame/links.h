@@ -56,6 +56,8 @@ struct TLinks
     std::function<void(int supplier, QWidget *owner)> showSupplierAccount;
     // What was bought from a supplier, by article.
     std::function<void(int supplier, QWidget *owner)> showSupplierPurchases;
+    // Notes anew what has come of an order whose lines were changed, in the open transaction.
+    std::function<void(int order)> restateOrder;
 
     // Reports.
     // The movements of one article, and the documents that name it.

@@ -14,6 +14,7 @@
 #include "masterdata/suppliers/fichafornecedordlg.h"
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/account/analiseforndlg2.h"
+#include "purchases/purchaseimport.h"
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/receipt/receiptposting.h"
 #include "reports/reports.h"
@@ -61,6 +62,7 @@ void LinkSubsystems()
     // Purchases and supplier accounts.
     Links().showSupplierAccount = ShowSupplierAccount;
     Links().showSupplierPurchases = ShowSupplierPurchases;
+    Links().restateOrder = RestateOrder;
 
     // Reports.
     Links().showArticleMovements = [](int article, QWidget *owner) {

@@ -66,7 +66,7 @@ static QString UnpricedWarnings(const TSupplierDoc &doc)
 }
 
 // The supplier's paper may differ from its lines by some cents, or by postage that nobody typed.
-static QString TotalsWarning(const TPurchase &purchase)
+static TRefusal TotalsWarning(const TPurchase &purchase)
 {
     constexpr long double AFewEuros = 5;
     const TSupplierDoc &doc = purchase.doc;
@@ -79,28 +79,30 @@ static QString TotalsWarning(const TPurchase &purchase)
         ReadValue("SELECT MAX(IVA_TAX) FROM IVAS WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
             .toDouble();
     const long double highestVAT = std::max(net * highestRate / 100, sign * purchase.computed.vat.first);
-    const auto warning = [](const char *amount, const TMoney &typed) {
-        return QString("• O %1 indicado, %2, não é possível neste documento, seja qual for a taxa de IVA.\r\r")
-            .arg(amount, FormatMask(Company().mask1, typed.first));
+    const auto warning = [](const char *amount, const TMoney &typed, const char *control) {
+        return TRefusal{QString("• O %1 indicado, %2, não é possível neste documento, seja qual for a taxa de IVA.\r\r")
+                            .arg(amount, FormatMask(Company().mask1, typed.first)),
+                        control};
     };
     if (sign * doc.totals.vat.first > highestVAT + AFewEuros)
-        return warning("IVA", doc.totals.vat);
+        return warning("IVA", doc.totals.vat, "VALOR_IVA1");
     const long double total = sign * (doc.totals.total.first + withheld);
-    return total < net - AFewEuros || total > net + highestVAT + AFewEuros ? warning("total", doc.totals.total)
-                                                                           : QString();
+    return total < net - AFewEuros || total > net + highestVAT + AFewEuros
+               ? warning("total", doc.totals.total, "VALOR_TOTAL1")
+               : TRefusal{{}, "FlatButton2"};
 }
 
 TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask)
 {
     const TSupplierDoc &doc = purchase.doc;
     const bool isCharge = IsOneOf(doc.type, SupplierType::Invoicing);
-    const QString totals = isCharge ? TotalsWarning(purchase) : QString();
+    const TRefusal totals = isCharge ? TotalsWarning(purchase) : TRefusal{{}, "FlatButton2"};
     const bool isAhead = purchase.IsNew() && doc.issueDate > ServerNow().date();
     const QString date =
         isAhead ? "• A data de emissão, " + DateText(doc.issueDate) + ", é posterior à de hoje.\r\r" : QString();
     const QString doubts =
-        date + ShortagesAfter(purchase.loaded, doc) + (isCharge ? UnpricedWarnings(doc) : QString()) + totals;
+        date + ShortagesAfter(purchase.loaded, doc) + (isCharge ? UnpricedWarnings(doc) : QString()) + totals.text;
     if (doubts.isEmpty() || ask.Confirm(doubts + "Guardar mesmo assim?", TAsk::Preset::No))
         return {};
-    return TRefusal{{}, isAhead ? "DocDataEmiss" : totals.isEmpty() ? "FlatButton2" : "VALOR_IVA1"};
+    return TRefusal{{}, isAhead ? "DocDataEmiss" : totals.control};
 }

@@ -198,6 +198,8 @@ static TVerdict PostEdit(TSale &sale, const QDateTime &now)
     };
     if (!ChangeSealedDoc(doc.code, sale.IsSupplierOrder() ? SealRule::AllowLegacy : SealRule::Strict, write))
         return TRefusal{"Documento não pode ser alterado porque o seu conteúdo está diferente do original."};
+    if (sale.IsSupplierOrder() && Links().restateOrder)
+        Links().restateOrder(doc.code);
     return {};
 }
 

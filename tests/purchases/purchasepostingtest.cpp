@@ -1,4 +1,5 @@
 #include "frame/dialogs/selectionquery.h"
+#include "frame/links.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/account/supplieraccount.h"
 #include "purchases/openlines.h"
@@ -662,6 +663,15 @@ TEST_F(PurchasePostingTest, TheRestOfAnOrderThatIsOpenedAgainIsStillOnItsWay)
     EXPECT_EQ(left(), "P 25 4 10, 20");
     EXPECT_EQ(Outcome(CancelPurchase(second)), "ok");
     EXPECT_EQ(left(), "N 70 4 10, 20");
+
+    receive(25);
+    reopen();
+    Links().restateOrder = RestateOrder;
+    edited = OpenSale(order, TSaleMode::Edit, ask).value();
+    edited.doc.lines.rows.erase(edited.doc.lines.rows.begin());
+    ASSERT_GE(InsertArticleLine(edited, {.key = {hammer}, .quantity = 70}, ask).row, 0);
+    EXPECT_EQ(Outcome(IssueSale(edited, ask)), "ok");
+    EXPECT_EQ(left(), "P 45, 20") << "a line that was typed again has come as much";
 }
 
 TEST_F(PurchasePostingTest, AnOrderOfACompositionHasComeWithItsComponents)
