@@ -18,7 +18,6 @@
 #include "purchases/form/etiq2std.h"
 #include "purchases/print/purchaseprint.h"
 #include "purchases/purchaseposting.h"
-#include "sales/form/salepanel.h"
 
 static constexpr const char *Look = R"(
     #lbTitulo { font-size: 16pt; font-weight: 600; }

@@ -2,9 +2,9 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/forms/grlmessage.h"
 #include "platform/text/mask.h"
 #include "purchases/purchaseimport.h"
-#include "sales/form/salepanel.h"
 
 using namespace PurchaseColumn;
 
