@@ -322,7 +322,7 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
     if (!result.keptDatabase.isEmpty())
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase
                 + "\rPara voltar a ela, antes de emitir mais documentos, sair do programa em todos os postos e trocar o"
-                  " seu nome com o da atual.";
+                + " seu nome com o da atual.";
     text +=
         "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
     if (result.loss.findings.isEmpty())

@@ -151,10 +151,7 @@ void ShowSeries()
     list->SetEditFld({.fieldName = "SRS_DESCR", .caption = "Descrição", .flags = Fld::Stretch});
     list->SetEditFld({.fieldName = "SRS_TIPO", .caption = "Tipo", .flags = Fld::NotInGrid});
     list->SetEditFldEvents({.defaultValue = 0, .lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
-    list->SetEditFld({.fieldName = "KIND_DESCR",
-                      .caption = "Tipo",
-                      .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-                      .width = 14});
+    list->SetEditFld({.fieldName = "KIND_DESCR", .caption = "Tipo", .flags = Fld::OnlyInGrid, .width = 14});
     list->SetEditFldEvents({.lookup = Kinds, .keyField = "COD", .displayField = "DESCR"});
     list->SetEditFld(
         {.fieldName = "SRS_ACTIVO", .caption = "Ativa", .flags = Fld::Required, .width = 6, .displayFormat = States()});

@@ -1,5 +1,5 @@
 #include "backup/backupentries.h"
-#include "backup/paradox/grlbkup.h"
+#include "dormant/paradox/grlbkup.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"

@@ -107,7 +107,7 @@ static bool IsFreeFor(const TSupplierDoc &doc, const TSupplierDoc &origin, const
 {
     if (line.collectedBy == 0 || line.collectedBy == doc.code)
         return true;
-    if (origin.type != SupplierType::ReturnNote || origin.source == 0 || !TakesOverDebt(doc.type))
+    if (origin.type != SupplierType::ReturnNote || origin.consignment == 0 || !TakesOverDebt(doc.type))
         return false;
     const auto gatherer = LoadSupplierDocHeader(line.collectedBy);
     return gatherer && !TakesOverDebt(gatherer->type);
@@ -171,7 +171,8 @@ void GatherDoc(TPurchase &purchase, int code)
 void ReleaseDoc(TPurchase &purchase, int code)
 {
     const auto released = LoadSupplierDocHeader(code);
-    const int first = released && OriginsOf(purchase.doc).contains(released->source) ? released->source : code;
+    const int first =
+        released && OriginsOf(purchase.doc).contains(released->consignment) ? released->consignment : code;
     const QList<int> docs = ReturnNotesOf(first) << first;
     Release(purchase.doc, [&docs](const TDocLine &line) { return docs.contains(line.source.doc); });
 }

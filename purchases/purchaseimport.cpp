@@ -13,7 +13,7 @@ static std::vector<TOpenLine> LinesBefore(const TSupplierDoc &note, int guide)
 {
     std::map<int, long double> own;
     for (const TDocLine &line : note.lines.rows) {
-        if (note.source == guide)
+        if (note.consignment == guide)
             own[line.source.line] += line.quantity;
     }
     std::vector<TOpenLine> lines = OpenLines(guide);
@@ -44,7 +44,7 @@ static TDocLine Copied(const TDocLine &line)
             .tie = {line.tie.id, line.IsEcoTax() ? line.tie.parent : 0}};
 }
 
-static void TakeOver(TPurchase &purchase, int source, const QString &heading, std::vector<TDocLine> rows)
+static void TakeOver(TPurchase &purchase, const QString &heading, std::vector<TDocLine> rows)
 {
     TDocLines &lines = purchase.doc.lines;
     rows.insert(rows.begin(), {.description = heading, .shortDescription = heading.left(ShortDescriptionSize)});
@@ -56,7 +56,6 @@ static void TakeOver(TPurchase &purchase, int source, const QString &heading, st
         line.subTotal = net.pricing.InBoth(line.subTotal.first);
     }
     lines = lines.pricing.includesVAT ? WithVAT(net) : net;
-    purchase.doc.source = source;
     purchase.doc.movesStock = true;
     purchase.imported = true;
 }
@@ -79,7 +78,8 @@ void ImportOrder(TPurchase &purchase, int order)
             Faz_Total(line, doc->lines.pricing);
         }
     }
-    TakeOver(purchase, -order, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
+    purchase.doc.order = order;
+    TakeOver(purchase, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
 }
 
 void ImportConsignment(TPurchase &purchase, int guide)
@@ -94,7 +94,8 @@ void ImportConsignment(TPurchase &purchase, int guide)
         line.quantity = 0;
         line.subTotal = {};
     }
-    TakeOver(purchase, guide, "Guia Consignação nº " + QString::number(doc->number), rows);
+    purchase.doc.consignment = guide;
+    TakeOver(purchase, "Guia Consignação nº " + QString::number(doc->number), rows);
 }
 
 // One text for each article of the source that was not taken in full.
@@ -118,9 +119,9 @@ static QStringList MissingGoods(const TDocLines &ordered, const TDocLines &deliv
 bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
 {
     const TSupplierDoc &doc = purchase.doc;
-    if (doc.source >= 0 || doc.source == purchase.loaded.source)
+    if (doc.order == 0 || doc.order == purchase.loaded.order)
         return true;
-    const auto order = LoadClientDoc(-doc.source);
+    const auto order = LoadClientDoc(doc.order);
     const QStringList missing = order ? MissingGoods(order->lines, doc.lines) : QStringList();
     return missing.isEmpty()
            || ask.Confirm("A encomenda fica fechada, embora falte receber:\r\r" + missing.join('\r')
@@ -130,8 +131,8 @@ bool ConfirmClosingOrder(const TPurchase &purchase, TAsk &ask)
 
 static TVerdict CheckOrder(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    const auto order = LoadClientDocHeader(-doc.source);
-    const bool closedByThis = doc.source == stored.source;
+    const auto order = LoadClientDocHeader(doc.order);
+    const bool closedByThis = doc.order == stored.order;
     if (!closedByThis && (!order || order->state == DocState::Cancelled || order->importState == "S"))
         return TRefusal{"A encomenda importada foi entretanto anulada ou recebida noutro documento.", "FlatButton2"};
     if (order && order->client != doc.supplier && !(closedByThis && doc.supplier == stored.supplier))
@@ -142,11 +143,11 @@ static TVerdict CheckOrder(const TSupplierDoc &stored, const TSupplierDoc &doc)
 static TVerdict CheckReturns(const TSupplierDoc &stored, const TSupplierDoc &note)
 {
     const auto refuse = [](const QString &text) { return TRefusal{text, "FlatButton2"}; };
-    const auto guide = LoadSupplierDocHeader(note.source);
+    const auto guide = LoadSupplierDocHeader(note.consignment);
     if (!guide || guide->state == DocState::Cancelled || guide->supplier != note.supplier)
         return refuse("A guia de consignação importada foi anulada ou é de outro fornecedor.");
     std::map<int, TOpenLine> consigned;
-    for (const TOpenLine &line : LinesBefore(stored, note.source))
+    for (const TOpenLine &line : LinesBefore(stored, note.consignment))
         consigned[line.line.code] = line;
     for (const TDocLine &line : note.lines.rows) {
         if (!line.Counts() || line.IsEcoTax() || line.source.line == 0)
@@ -174,9 +175,9 @@ static TVerdict CheckReturns(const TSupplierDoc &stored, const TSupplierDoc &not
 
 TVerdict CheckPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    if (doc.source > 0)
+    if (doc.consignment != 0)
         return CheckReturns(stored, doc);
-    return doc.source < 0 ? CheckOrder(stored, doc) : TVerdict();
+    return doc.order != 0 ? CheckOrder(stored, doc) : TVerdict();
 }
 
 // An article, or the text of goods that have none.
@@ -235,14 +236,14 @@ static void SetOrderState(int order, TDocState state)
 
 void BookPurchaseSource(const TSupplierDoc &stored, const TSupplierDoc &doc)
 {
-    const bool changed = doc.source != stored.source;
-    if (stored.source < 0 && changed) {
-        SetOrderState(-stored.source, DocState::Open);
-        RestateOrder(-stored.source);
+    const bool changed = doc.order != stored.order;
+    if (stored.order != 0 && changed) {
+        SetOrderState(stored.order, DocState::Open);
+        RestateOrder(stored.order);
     }
-    if (doc.source < 0) {
+    if (doc.order != 0) {
         if (changed)
-            SetOrderState(-doc.source, DocState::Closed);
-        RestateOrder(-doc.source);
+            SetOrderState(doc.order, DocState::Closed);
+        RestateOrder(doc.order);
     }
 }

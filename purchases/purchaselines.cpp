@@ -64,7 +64,7 @@ std::optional<TDocLine> Carrega_Artigo(const TPurchase &purchase, const TArticle
 
 bool IsConsigned(const TPurchase &purchase, const TDocLine &line)
 {
-    return purchase.imported && purchase.doc.source > 0 && line.source.line != 0;
+    return purchase.imported && purchase.doc.consignment != 0 && line.source.line != 0;
 }
 
 static TVerdict CheckVATRate(TDocLine &line, TVATAsk &ask)
@@ -140,7 +140,7 @@ void DeletePurchaseLine(TPurchase &purchase, int row)
     RemoveLine(purchase.doc.lines, row);
     if (!purchase.doc.lines.rows.empty())
         return;
-    purchase.doc.source = 0;
+    purchase.doc.order = purchase.doc.consignment = 0;
     purchase.imported = false;
 }
 

@@ -18,11 +18,11 @@ static std::set<int> GiversTo(const TSupplierDoc &doc)
 {
     std::set<int> givers = OriginsOf(doc);
     for (const int origin : OriginsOf(doc)) {
-        if (const auto header = LoadSupplierDocHeader(origin); header && header->source > 0)
-            givers.insert(header->source);
+        if (const auto header = LoadSupplierDocHeader(origin); header && header->consignment != 0)
+            givers.insert(header->consignment);
     }
-    if (doc.source > 0)
-        givers.insert(doc.source);
+    if (doc.consignment != 0)
+        givers.insert(doc.consignment);
     return givers;
 }
 
@@ -30,8 +30,8 @@ static void AddLocks(TPostingLocks &locks, const TSupplierDoc &doc)
 {
     locks.supplierDocs.insert(doc.code);
     locks.supplierDocs.merge(GiversTo(doc));
-    if (doc.source < 0)
-        locks.clientDocs.insert(-doc.source);
+    if (doc.order != 0)
+        locks.clientDocs.insert(doc.order);
     for (const TDocLine &line : doc.lines.rows) {
         if (line.movesStock || !line.serials.isEmpty())
             locks.articles.insert(line.article);
@@ -193,11 +193,11 @@ static bool WasStoredAfterAll(TPurchase &purchase, TAsk &ask)
 
 static bool HasImportExpenses(const TSupplierDoc &doc)
 {
-    return doc.source < 0
+    return doc.order != 0
            && RowExists(
                "SELECT 1 FROM DOC_CAB_CLI"
                " WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND DOC_ASS = :ENCOMENDA",
-               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ImportExpense}, {"ENCOMENDA", -doc.source}});
+               {{"EMPRESA", CurrentCompanyId()}, {"TIPO", ClientType::ImportExpense}, {"ENCOMENDA", doc.order}});
 }
 
 TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
@@ -289,7 +289,7 @@ TVerdict CancelPurchase(int code)
             return refusal;
         TSupplierDoc cancelled = *stored;
         cancelled.state = DocState::Cancelled;
-        cancelled.source = 0;
+        cancelled.order = cancelled.consignment = 0;
         cancelled.gathers = false;
         UpdateSupplierDocHeader(*stored, cancelled);
         MoveStock(stored->lines, WayBackOf(*stored));

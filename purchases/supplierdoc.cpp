@@ -44,7 +44,6 @@ static void HeaderColumns(auto &doc, auto &column)
     column("OBSERV", doc.notes);
     column("CTRLSTOCK", doc.movesStock);
     column("DCF_PSEUDON", doc.pseudonymised);
-    column("DOC_REF", doc.source);
     column("DOC_ASS", doc.gathers);
     column("VALOR_IVA", doc.totals.vat);
     column("VALOR_TOTAL", doc.totals.total);
@@ -95,6 +94,10 @@ std::optional<TSupplierDoc> LoadSupplierDocHeader(int code)
     doc.lines.pricing.includesVAT = false;
     const TColumnReader reader(*row);
     HeaderColumns(doc, reader);
+    // Its meaning depends on the type and the sign.
+    const int source = row->Int("DOC_REF");
+    const bool pays = doc.type == SupplierType::Payment;
+    (source < 0 ? (pays ? doc.paidGroup : doc.order) : (pays ? doc.paidDoc : doc.consignment)) = std::abs(source);
     doc.referenceKind = TReferenceKind(std::max<qsizetype>(0, ReferenceLetters.indexOf(row->Text("REF_FORN"))));
     return doc;
 }
@@ -203,6 +206,7 @@ static TParams HeaderValues(const TSupplierDoc &doc)
 {
     TColumnWriter writer;
     HeaderColumns(doc, writer);
+    writer("DOC_REF", doc.consignment + doc.paidDoc - doc.order - doc.paidGroup);
     writer("REF_FORN", ReferenceLetters.mid(int(doc.referenceKind), 1));
     return writer.columns;
 }

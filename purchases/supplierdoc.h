@@ -43,9 +43,11 @@ struct TSupplierDoc
     bool movesStock = true;
     bool pseudonymised = false;
 
-    // DOC_REF. Of a purchase: the consignment guide that it returns, or minus the order that it receives. Of a payment:
-    // the document that it pays, or minus its own number when it pays several.
-    int source = 0;
+    // At most one of these, as the database has one column for them.
+    int order = 0;        // whose goods come in
+    int consignment = 0;  // whose goods go back
+    int paidDoc = 0;      // of a payment
+    int paidGroup = 0;    // of a payment of several documents: its own number, which their rows bear
     // It has no lines of its own but those that it has gathered from earlier documents. These keep their codes, name
     // their document in source.doc and move no stock a second time.
     bool gathers = false;

@@ -2,7 +2,7 @@
 
 #include "certification/series.h"
 #include "certification/taxrules.h"
-#include "sales/form/salepanel.h"
+#include "frame/forms/grlmessage.h"
 
 #include <QListWidget>
 

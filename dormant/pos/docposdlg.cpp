@@ -1,8 +1,8 @@
 #include "dormant/pos/docposdlg.h"
 
+#include "frame/forms/grlmessage.h"
 #include "platform/forms/grid.h"
 #include "sales/form/saleask.h"
-#include "sales/form/salepanel.h"
 #include "sales/import/saleimport.h"
 #include "sales/import/sourcelists.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "documents/seriesbox.h"
 #include "dormant/pos/posparts.h"
-#include "sales/form/seriesbox.h"
 #include "sales/sale.h"
 
 #include <QListWidget>

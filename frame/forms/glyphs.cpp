@@ -2,7 +2,6 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QDir>
 #include <QFile>
 #include <QIconEngine>
 #include <QPainter>
@@ -137,13 +136,4 @@ QIcon ProgramIcon()
 {
     LoadResources();
     return QIcon(":/glyphs/program.svg");
-}
-
-QStringList GlyphNames()
-{
-    LoadResources();
-    QStringList names = QDir(":/glyphs").entryList({"*.svg"});
-    names.replaceInStrings(".svg", QString());
-    names.removeOne("program");
-    return names;
 }

@@ -11,6 +11,5 @@ class QAbstractButton;
 QIcon ResGlyph(const QString &name, const QColor &color = {});
 void LoadResGlyph(QAbstractButton *button, const QString &name);
 QPixmap GlyphPixmap(const QString &name, int size, const QColor &color);
-QStringList GlyphNames();
 
 QIcon ProgramIcon();

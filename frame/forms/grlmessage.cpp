@@ -1,6 +1,7 @@
 #include "frame/forms/grlmessage.h"
 
 #include "frame/forms/glyphs.h"
+#include "platform/database/databaseerror.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/keysinturn.h"
 #include "platform/forms/scanguard.h"
@@ -24,6 +25,16 @@ int ShowGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, const 
         QApplication::beep();
     }
     return message.ShowModal();
+}
+
+void TellFailureOf(QWidget *form, const std::function<void()> &work, const QString &code)
+{
+    try {
+        work();
+    } catch (const EDatabaseError &error) {
+        const QString lost = code.isEmpty() ? QString() : "O código " + code + " não foi lançado.\r\r";
+        ShowGrlMessage(lost + error.Text(), GrlKind::Error, gbOk, {.owner = form});
+    }
 }
 
 void TellTypedMeanwhile(QWidget *owner)

@@ -37,6 +37,9 @@ struct GrlMessageOptions
 int ShowGrlMessage(const QString &text, GrlKind kind = GrlKind::Warning, GrlButtons buttons = gbOk,
                    const GrlMessageOptions &options = {});
 
+// Runs what the user started. A failure is told, once, and leaves the form standing. It names a code that was scanned.
+void TellFailureOf(QWidget *form, const std::function<void()> &work, const QString &code = {});
+
 // Names what was typed or scanned while the window was at work, and is too late for it.
 void TellTypedMeanwhile(QWidget *owner);
 

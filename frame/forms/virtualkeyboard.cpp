@@ -107,7 +107,7 @@ void TGrlTeclaDlg::BuildKeys()
 
     m_caps = AddKey(2, 0, 1, "Caps");
     m_caps->setCheckable(true);
-    connect(m_caps, &QPushButton::toggled, this, [this] { ShowLayout(m_symbols); });
+    connect(m_caps, &QPushButton::toggled, this, [this] { ShowLayout(m_layout->isChecked()); });
     AddCharacters(2, 1, "ASDFGHJKLÇ", "=?@ªº 123-");
     AddSpecial(2, 11, 1, "", "sort-up", Qt::Key_Up);
     QPushButton *move = AddKey(2, 12, 1, "⇅");
@@ -133,7 +133,6 @@ void TGrlTeclaDlg::BuildKeys()
 
 void TGrlTeclaDlg::ShowLayout(bool symbols)
 {
-    m_symbols = symbols;
     m_layout->setChecked(symbols);
     for (const TKey &key : m_characters) {
         const QString face = symbols ? key.symbol : m_caps->isChecked() ? key.letter : key.letter.toLower();

@@ -26,7 +26,6 @@ public:
 
     void ShowFor(QWidget *target);
     QWidget *Target() const { return m_target; }
-    bool ShowsSymbols() const { return m_symbols; }
 
 private:
     struct TKey
@@ -53,6 +52,5 @@ private:
     QPushButton *m_control = nullptr;
     QPushButton *m_menu = nullptr;
     int m_unit = 44;
-    bool m_symbols = false;
     bool m_atTop = false;
 };

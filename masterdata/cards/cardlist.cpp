@@ -50,7 +50,7 @@ TEditEvents CardEvents(TGrlEdicao &list, const QString &keyField, const TShowCar
 
 QList<TCardColumn> AuditColumns(const QString &prefix)
 {
-    const Fld::Flags told = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
+    const Fld::Flags told = Fld::OnlyInGrid;
     return {
         {{prefix + "_NEW_USER_ID", "NEW_USER", Fld::Hidden}}, {{"USER_NEW_NOME", "Criado por", told, 15}},
         {{prefix + "_NEW_DATE", "Criado em", told, 14}},      {{prefix + "_EDIT_USER_ID", "EDIT_USER", Fld::Hidden}},

@@ -20,7 +20,7 @@ static TPartyDetails DeliveryPlaces()
                         {{"CLE_LOCALIDADE", "Localidade", {}, 30}},
                         {{"CLE_CODIGO_POSTAL", "Código Postal", {}, 30}},
                         {{"CLE_ID_NACION", "País", Fld::NotInGrid}, countries},
-                        {{"NAC_DESCR", "País", Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly, 15}, countries},
+                        {{"NAC_DESCR", "País", Fld::OnlyInGrid, 15}, countries},
                         {{"CLE_CONTACTO", "Contacto", {}, 30}},
                         {{"CLE_CONT_TEL", "Telef. Contacto"}},
                         {{"CLE_CONT_TELE", "Telem. Contacto"}}},

@@ -58,7 +58,7 @@ static TReferenceTable LoadingPlaces()
                           .keyField = "ID_NACION",
                           .displayField = "NAC_DESCR"},
                          false},
-                        text("NAC_DESCR", "País", 15, Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly),
+                        text("NAC_DESCR", "País", 15, Fld::OnlyInGrid),
                         text("ELC_CONTACTO", "Contacto"),
                         text("ELC_CONT_TEL", "Telef. Contacto", -1),
                         text("ELC_CONT_TELEM", "Telem. Contacto", -1)},

@@ -62,8 +62,7 @@ void ShowContacts(const TPartyKind &kind, int code, const QString &description, 
                                              {{prefix + "_FAX", "Fax"}},
                                              {{prefix + "_EMAIL", "e-mail", {}, 25}},
                                              {{prefix + "_ID", {}, Fld::Hidden | Fld::ReadOnly | Fld::Key}}}};
-    const QPageLayout::Orientation usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
-    const auto restore = qScopeGuard([usual] { GrlImpres->GrlPrinterSet(usual); });
+    const TLandscapeLists landscape;
     TGrlEdicao list(owner);
     SetUpPartyDetails(list, kind, code, description, contacts, readOnly ? Cfg::ViewOnly : Cfg::Flags());
     ShowPersonalData(list, kind);

@@ -21,10 +21,7 @@ QList<TReferenceColumn> Link(const QString &column, const QString &nameColumn, c
     return {{{.fieldName = column, .caption = caption, .flags = flags | Fld::NotInGrid},
              {.defaultValue = 0, .lookup = choices, .keyField = "COD", .displayField = "DESCR", .onPick = onPick},
              false},
-            {{.fieldName = nameColumn,
-              .caption = caption,
-              .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-              .width = 25},
+            {{.fieldName = nameColumn, .caption = caption, .flags = Fld::OnlyInGrid, .width = 25},
              {.lookup = choices, .keyField = "COD", .displayField = "DESCR"}}};
 }
 
@@ -94,10 +91,7 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
           {{.fieldName = "CODIGO", .caption = "Tipo", .flags = typeOfMode},
            {.lookup = CodeList("ModoPag"), .keyField = "COD", .displayField = "DESCR"},
            false},
-          {{.fieldName = "TIPOMODPAG",
-            .caption = "Tipo",
-            .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-            .width = 20},
+          {{.fieldName = "TIPOMODPAG", .caption = "Tipo", .flags = Fld::OnlyInGrid, .width = 20},
            {.lookup = CodeList("ModoPag"), .keyField = "COD", .displayField = "DESCR"}}},
          "ID_EMPRESA",
          "Ativa",
@@ -210,10 +204,7 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
                .keyField = "COD",
                .displayField = "DESCR"},
               false},
-             {{.fieldName = "MOVDESC",
-               .caption = "Movimento",
-               .flags = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly,
-               .width = 10}},
+             {{.fieldName = "MOVDESC", .caption = "Movimento", .flags = Fld::OnlyInGrid, .width = 10}},
              {{.fieldName = "MOV_VALOR1",
                .caption = "Valor",
                .flags = Fld::Required,
@@ -246,7 +237,6 @@ std::vector<TReferenceTable> ReferenceTables(bool pick)
 
 TReferenceTable RecyclingTaxTable()
 {
-    const Fld::Flags told = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
     const TEditFldEvents kinds{.lookup = CodeList("TTXR"), .keyField = "COD", .displayField = "DESCR"};
     const TEditFldEvents rates{
         .defaultValue = Company().vatId, .lookup = VatRateChoices(), .keyField = "COD", .displayField = "DESCR"};
@@ -256,13 +246,13 @@ TReferenceTable RecyclingTaxTable()
             .title = "Taxas de reciclagem",
             .key = "TXR_ID",
             .orderBy = "DES_DESCR, TXR_CODIGO",
-            .columns = {{{"DES_DESCR", "Tipo", told, 10}, kinds},
+            .columns = {{{"DES_DESCR", "Tipo", Fld::OnlyInGrid, 10}, kinds},
                         {{"TXR_TTXR_ID", "Tipo", Fld::NotInGrid | Fld::Required}, kinds},
                         {{"TXR_CODIGO", "Código", UniqueCode}},
                         Name("TXR_DESCR", "Descrição", Fld::Stretch | Fld::Required),
                         {{"TXR_VALOR_UNIT", "Val.Unit.", {}, 12, Company().mask1}},
                         {{"TXR_IVA_ID", "Taxa IVA", Fld::NotInGrid}, rates},
-                        {{"TXIVA", "Taxa IVA", told, 10}, rates}},
+                        {{"TXIVA", "Taxa IVA", Fld::OnlyInGrid, 10}, rates}},
             .companyColumn = "TXR_ID_EMPRESA",
             .joinedColumns = QString(", DESCRICOES.DES_DESCR, ") + VatRateText + " AS TXIVA",
             .joins =
@@ -311,7 +301,7 @@ void SetUpCompanyList(TGrlEdicao &list, const TReferenceTable &description, Cfg:
                  joins] = description;
     const QString company = QString::number(CurrentCompanyId());
     const QString user = QString::number(CurrentUserCode());
-    const Fld::Flags readOnly = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
+    const Fld::Flags readOnly = Fld::OnlyInGrid;
 
     // What may not repeat may not within the company; the company alone repeats in every record.
     const bool hasUnique =

@@ -101,7 +101,6 @@ int ValidateVatRate(TGrlEdicao &list, QVariantList &values, bool inserting)
 
 static TReferenceTable VatTable(bool repairing)
 {
-    const Fld::Flags shownOnly = Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly;
     const QString reason = repairing
                                ? "IVAS.IVA_TXT_IVAISE_COD || ': ' || IVAS.IVA_TXT_IVAISE"
                                  " || IIF(DESCRICOES.DES_CODIGO IS NULL OR IVAS.IVA_TXT_IVAISE = '', ' (Erro)', '')"
@@ -116,7 +115,7 @@ static TReferenceTable VatTable(bool repairing)
         {{{.fieldName = "IVA_TAX", .caption = "Taxa", .flags = Fld::Required, .width = 8}},
          {{.fieldName = "IVA_CODE", .caption = "Código", .flags = Fld::UpperCase | Fld::Required | Fld::Unique}},
          {{.fieldName = "IVA_DESCR", .caption = "Descrição", .flags = Fld::Stretch, .width = 20}},
-         {{.fieldName = "DESCREGION", .caption = "Espaço Fiscal", .flags = shownOnly, .width = 22},
+         {{.fieldName = "DESCREGION", .caption = "Espaço Fiscal", .flags = Fld::OnlyInGrid, .width = 22},
           {.lookup = Regions, .keyField = "COD", .displayField = "DESCR"}},
          {{.fieldName = "IVA_TXT_IVAISE",
            .caption = "Motivo da isenção a imprimir",
@@ -129,7 +128,7 @@ static TReferenceTable VatTable(bool repairing)
           false},
          {{.fieldName = "MOTBASEISE",
            .caption = "Motivo da isenção base",
-           .flags = shownOnly,
+           .flags = Fld::OnlyInGrid,
            .width = repairing ? 40 : 20},
           {.lookup = Reasons, .keyField = "COD", .displayField = "DESCR"}},
          {{.fieldName = "IVA_REGION", .caption = "Espaço Fiscal", .flags = Fld::NotInGrid | Fld::NotInEdit},

@@ -149,3 +149,15 @@ private:
     static TGrlImpres *Get();
 };
 extern const TSharedPreview GrlImpres;
+
+// Lists are printed on their side until the scope ends.
+class TLandscapeLists
+{
+public:
+    TLandscapeLists() = default;
+    ~TLandscapeLists() { GrlImpres->GrlPrinterSet(m_usual); }
+    Q_DISABLE_COPY(TLandscapeLists)
+
+private:
+    QPageLayout::Orientation m_usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
+};

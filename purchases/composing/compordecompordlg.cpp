@@ -9,7 +9,7 @@
 #include "masterdata/cards/cardlist.h"
 #include "platform/forms/keys.h"
 #include "platform/text/mask.h"
-#include "sales/lists/listparts.h"
+#include "printing/preview/grlimpres.h"
 
 static const char *const QuantityMask = "0.#####";
 

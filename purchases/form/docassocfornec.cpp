@@ -3,9 +3,9 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
 #include "platform/forms/keys.h"
 #include "platform/text/mask.h"
-#include "sales/form/salepanel.h"
 
 #include <QStandardItemModel>
 

@@ -5,6 +5,7 @@
 #include "frame/dialogs/grlcalcdlg.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/menus/mainwindow.h"
 #include "frame/users/rights.h"
 #include "masterdata/articles/card/fichaartigodlg.h"
@@ -15,7 +16,6 @@
 #include "purchases/purchaseimport.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/form/articlesearch.h"
-#include "sales/form/salepanel.h"
 
 #include <QApplication>
 #include <QTimer>

@@ -18,7 +18,6 @@
 #include "purchases/form/etiq2std.h"
 #include "purchases/print/purchaseprint.h"
 #include "purchases/purchaseposting.h"
-#include "sales/form/salepanel.h"
 
 static constexpr const char *Look = R"(
     #lbTitulo { font-size: 16pt; font-weight: 600; }
@@ -324,10 +323,11 @@ void TDocumentoEntradaDlg::FlatButton1Click()
     if (selection.ShowModal() != mrOk)
         return;
     const int supplier = selection.QuerySel->Value("CODIGO_FORNECEDOR").toInt();
-    if (m_purchase.doc.source != 0 && supplier != m_purchase.doc.supplier) {
+    const TSupplierDoc &doc = m_purchase.doc;
+    if ((doc.order != 0 || doc.consignment != 0) && supplier != doc.supplier) {
         TWindowAsk(this).Tell("As linhas foram importadas de "
-                              + QString(m_purchase.doc.source < 0 ? "uma encomenda a" : "uma guia de consignação de")
-                              + " \"" + m_purchase.supplier.name
+                              + QString(doc.order != 0 ? "uma encomenda a" : "uma guia de consignação de") + " \""
+                              + m_purchase.supplier.name
                               + "\".\r\rPara escolher outro fornecedor, apague-as primeiro em \"Mercadoria\".");
         return;
     }

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "documents/projectedit.h"
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
 #include "purchases/form/purchaselinemodel.h"
-#include "sales/form/projectedit.h"
 
 #include <QGroupBox>
 #include <QLabel>

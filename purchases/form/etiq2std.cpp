@@ -4,7 +4,6 @@
 #include "frame/forms/grlmessage.h"
 #include "masterdata/articles/articleprices.h"
 #include "purchases/purchaselabels.h"
-#include "sales/form/salepanel.h"
 
 TEtiq2Std::TEtiq2Std(const TDocLines &lines, QWidget *owner) : TGrlForm(owner), SourceLines(lines)
 {

@@ -2,9 +2,9 @@
 
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/forms/grlmessage.h"
 #include "platform/text/mask.h"
 #include "purchases/purchaseimport.h"
-#include "sales/form/salepanel.h"
 
 using namespace PurchaseColumn;
 
@@ -28,7 +28,7 @@ TPurchaseLineModel::TPurchaseLineModel(TPurchase &purchase, TVATAsk *ask, QWidge
 QList<TLineColumn> TPurchaseLineModel::Columns() const
 {
     const bool oneCurrency = !Company().twoCurrencies;
-    const bool returns = m_purchase.imported && m_purchase.doc.source > 0;
+    const bool returns = m_purchase.imported && m_purchase.doc.consignment != 0;
     return {
         {.name = "REFERENCIA", .width = 13, .maxLength = 30},
         {.name = "DESC_ABV", .width = 19, .maxLength = ShortDescriptionSize, .stretch = true},
@@ -84,8 +84,8 @@ Qt::ItemFlags TPurchaseLineModel::flags(const QModelIndex &cell) const
     const int column = cell.column();
     const TDocLine line = Line(cell.row());
     // The title that names the imported document. With a quantity it would be goods that nobody has given.
-    const bool title = cell.row() == 0 && m_purchase.doc.source != 0 && line.article == 0 && line.source.line == 0
-                       && line.reference.isEmpty() && line.IsText();
+    const bool title = cell.row() == 0 && (m_purchase.doc.order != 0 || m_purchase.doc.consignment != 0)
+                       && line.article == 0 && line.source.line == 0 && line.reference.isEmpty() && line.IsText();
     const bool typed = column == Reference ? !m_purchase.imported
                        : title             ? column == Description
                                            : !IsOneOf(column, {Consigned, Stock, SubTotal1, SubTotal2});
@@ -106,7 +106,7 @@ static TDocLine TermsOf(const TPurchase &purchase, const TDocLine &line)
     if (line.source.line != 0) {
         TPurchase trial = purchase;
         trial.doc.lines.rows.clear();
-        ImportConsignment(trial, purchase.doc.source);
+        ImportConsignment(trial, purchase.doc.consignment);
         for (const TDocLine &consigned : trial.doc.lines.rows) {
             if (consigned.source.line == line.source.line)
                 return consigned;

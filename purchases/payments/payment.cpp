@@ -75,7 +75,7 @@ std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
 // The rows of a grouped payment name it by its number, not by its code.
 static TParams GroupKey(const TSupplierDoc &header)
 {
-    return {{"RA_ID_EMPRESA", header.company}, {"RA_CODIGO_DOCUMENTO", header.source}};
+    return {{"RA_ID_EMPRESA", header.company}, {"RA_CODIGO_DOCUMENTO", -header.paidGroup}};
 }
 static const char *const OfGroup =
     " WHERE RA_ID_EMPRESA = :RA_ID_EMPRESA AND RA_CODIGO_DOCUMENTO = :RA_CODIGO_DOCUMENTO";
@@ -89,8 +89,8 @@ static std::optional<TSupplierDoc> LoadPaymentHeader(int code)
 // What it put on each document, by code.
 static std::map<int, long double> SharesOf(const TSupplierDoc &header)
 {
-    if (header.source >= 0)
-        return {{header.source, header.totals.total.first}};
+    if (header.paidGroup == 0)
+        return {{header.paidDoc, header.totals.total.first}};
     std::map<int, long double> shares;
     for (const TRow &row : ReadRows(QString("SELECT RA_DOC_ASS, RA_VALOR_LIQUIDADO1 FROM RECIBOS_AGRUP_FORN") + OfGroup,
                                     GroupKey(header)))
@@ -110,7 +110,7 @@ std::optional<TPayment> LoadPayment(int code)
                      .mode = header->paymentMode,
                      .bank = header->bank,
                      .description = header->paymentText,
-                     .grouped = header->source < 0};
+                     .grouped = header->paidGroup != 0};
     for (const auto &[doc, amount] : SharesOf(*header))
         payment.docs << PaidDoc(LoadSupplierDocHeader(doc).value_or(TSupplierDoc()), amount);
     return payment;
@@ -171,7 +171,8 @@ static TSupplierDoc WritePayment(const TPayment &payment, qint64 number, const Q
                         .paymentMode = payment.mode,
                         .bank = payment.bank,
                         .paymentText = payment.description.left(TPayment::DescriptionSize),
-                        .source = payment.grouped ? int(-number) : payment.docs.first().code};
+                        .paidDoc = payment.grouped ? 0 : payment.docs.first().code,
+                        .paidGroup = payment.grouped ? int(number) : 0};
     header.totals.total = CompanyPricing().InBoth(payment.Amount());
     NoteIssuer(header, now);
     InsertSupplierDocHeader(header);
@@ -249,7 +250,7 @@ TVerdict VoidPayment(int code)
         DeleteRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", code}});
         // The paper that carries it may be with the supplier.
         KeepFromReturning("DOC_CAB_FORN", SupplierType::Payment, header->number, code);
-        if (header->source < 0)
+        if (header->paidGroup != 0)
             ExecSQL(QString("DELETE FROM RECIBOS_AGRUP_FORN") + OfGroup, GroupKey(*header));
         for (const auto &[doc, amount] : shares) {
             if (const auto paid = LoadSupplierDocHeader(doc); paid && paid->state == DocState::Cancelled)

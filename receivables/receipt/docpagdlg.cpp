@@ -13,7 +13,6 @@
 #include "printing/settings/printsettings.h"
 #include "receivables/receipt/receiptposting.h"
 #include "receivables/receipt/receiptprint.h"
-#include "sales/form/salepanel.h"
 
 #include <QLayout>
 

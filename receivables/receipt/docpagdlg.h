@@ -1,10 +1,10 @@
 #pragma once
 
+#include "documents/seriesbox.h"
 #include "frame/forms/dateedit.h"
 #include "frame/forms/grlform.h"
 #include "masterdata/cards/keycombo.h"
 #include "receivables/receipt/settledgrid.h"
-#include "sales/form/seriesbox.h"
 
 // The window in which a receipt, compensation or RIC rectification is prepared, or a stored one is looked at.
 class TDocPagDlg : public TGrlForm

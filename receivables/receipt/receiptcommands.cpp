@@ -6,7 +6,6 @@
 #include "receivables/receipt/receiptposting.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
 #include "sales/form/salecommands.h"
-#include "sales/form/salepanel.h"
 
 static std::optional<bool> AskRegime(QWidget *owner)
 {

@@ -1,7 +1,7 @@
 #include "receivables/receipt/receiptfields.h"
 
-#include "certification/docprint.h"
 #include "certification/series.h"
+#include "documents/print/docprint.h"
 #include "documents/print/printchecks.h"
 #include "documents/print/qrcode.h"
 #include "frame/company/company.h"

@@ -1,7 +1,7 @@
 #include "receivables/receipt/receiptprint.h"
 
-#include "certification/docprint.h"
 #include "certification/seal.h"
+#include "documents/print/docprint.h"
 #include "documents/print/pdfsigning.h"
 #include "frame/company/numbering.h"
 #include "receivables/receipt/receiptfields.h"

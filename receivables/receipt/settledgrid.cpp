@@ -3,10 +3,10 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/dialogs/grlcalcdlg.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
-#include "sales/form/salepanel.h"
 
 #include <QKeyEvent>
 

@@ -3,7 +3,7 @@
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/sql.h"
-#include "sales/lists/listparts.h"
+#include "printing/preview/grlimpres.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/totalsline.h"
 

@@ -2,7 +2,6 @@
 
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
-#include "sales/lists/listparts.h"
 
 static constexpr int DocNumberWidth = 11;
 

@@ -3,9 +3,9 @@
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/links.h"
 #include "sales/dialogs/serialhistory.h"
-#include "sales/form/salepanel.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 

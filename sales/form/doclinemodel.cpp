@@ -2,10 +2,10 @@
 
 #include "documents/linefamilies.h"
 #include "frame/company/company.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/values/rounding.h"
 #include "platform/text/foreign.h"
 #include "platform/text/mask.h"
-#include "sales/form/salepanel.h"
 
 #include <QApplication>
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "documents/seriesbox.h"
 #include "frame/forms/dateedit.h"
 #include "sales/form/salepanel.h"
-#include "sales/form/seriesbox.h"
 
 #include <QCheckBox>
 

@@ -3,11 +3,11 @@
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/company.h"
+#include "frame/forms/grlmessage.h"
 #include "masterdata/articles/articleprices.h"
 #include "platform/text/mask.h"
 #include "sales/articlefit.h"
 #include "sales/articleline.h"
-#include "sales/form/salepanel.h"
 
 using namespace SaleColumn;
 

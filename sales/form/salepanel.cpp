@@ -1,18 +1,5 @@
 #include "sales/form/salepanel.h"
 
-#include "frame/forms/grlmessage.h"
-#include "platform/database/databaseerror.h"
-
-void TellFailureOf(QWidget *form, const std::function<void()> &work, const QString &code)
-{
-    try {
-        work();
-    } catch (const EDatabaseError &error) {
-        const QString lost = code.isEmpty() ? QString() : "O código " + code + " não foi lançado.\r\r";
-        ShowGrlMessage(lost + error.Text(), GrlKind::Error, gbOk, {.owner = form});
-    }
-}
-
 void TSalePanel::Bind(QLineEdit *edit, QString &text, int maxLength)
 {
     edit->setMaxLength(maxLength);

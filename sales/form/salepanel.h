@@ -1,15 +1,10 @@
 #pragma once
 
-#include "platform/forms/form.h"
+#include "frame/forms/grlmessage.h"
 
 #include <QLineEdit>
 
-#include <functional>
-
 struct TSale;
-
-// Runs what the user started. A failure is told, once, and leaves the form standing. It names a code that was scanned.
-void TellFailureOf(QWidget *form, const std::function<void()> &work, const QString &code = {});
 
 // A part of the sales form: controls that show some of the sale and write the user's edits into it. The form places
 // their pictures in its own, and shows the sale again when one of them tells of a change.

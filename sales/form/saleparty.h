@@ -1,7 +1,7 @@
 #pragma once
 
 #include "masterdata/cards/keycombo.h"
-#include "sales/form/checkededit.h"
+#include "platform/forms/checkededit.h"
 #include "sales/form/salepanel.h"
 
 #include <QLabel>

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "documents/projectedit.h"
 #include "frame/forms/dateedit.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
 #include "platform/forms/timeedit.h"
-#include "sales/form/projectedit.h"
 #include "sales/form/salepanel.h"
 
 #include <QCheckBox>

@@ -9,7 +9,6 @@
 #include "platform/forms/waitcursor.h"
 #include "platform/text/typed.h"
 #include "sales/import/sourcedoc.h"
-#include "sales/lists/listparts.h"
 #include "screens/list/listgrid.h"
 #include "screens/list/listrows.h"
 

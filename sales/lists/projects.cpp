@@ -10,7 +10,7 @@
 #include "masterdata/tables/listrecords.h"
 #include "platform/text/mask.h"
 #include "platform/text/typed.h"
-#include "sales/lists/listparts.h"
+#include "printing/preview/grlimpres.h"
 #include "screens/list/listrows.h"
 
 // In both currencies. Sales count positive, purchases negative, and what charges nothing counts 0.
@@ -139,7 +139,7 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
                                      {{"PRJ_VALOR_PROP", "Valor Proposta", {}, 12, Company().mask1}},
                                      {{"PRJ_VALOR_ORCAM", "Valor Orcam.", {}, 12, Company().mask1}},
                                      {{"PRJ_CODIGO_ESTADO", "Estado", Fld::NotInGrid}, states},
-                                     {{"DESCRICAO", "Estado", OnlyInGrid, 12}, states},
+                                     {{"DESCRICAO", "Estado", Fld::OnlyInGrid, 12}, states},
                                      {{"PRJ_ATIVO", "Ativo", Fld::NotInNew, 1, YesNoWords}}};
     SetUpCardList(list,
                   {.table = "PROJECTOS",

@@ -7,8 +7,8 @@
 #include "frame/data/sql.h"
 #include "frame/start/session.h"
 #include "masterdata/cards/cardlist.h"
+#include "printing/preview/grlimpres.h"
 #include "sales/dialogs/serialhistory.h"
-#include "sales/lists/listparts.h"
 
 namespace {
 
@@ -43,8 +43,8 @@ const TPassage Passages[] = {
 const TCardColumn Key{{"NS_ID", {}, Fld::Key | Fld::Hidden}};
 const TCardColumn Serial{{"NS_NUM_SERIE", "Nº de Série", Fld::UpperCase, 15}};
 const TCardColumn Available{{"NS_DISPONIVEL", "Disp.", {}, -1, YesNoWords}};
-const TCardColumn Reference{{"REFERENCIA", "Referência", OnlyInGrid, 15}};
-const TCardColumn Description{{"DESCRICAO_ABREVIADA", "Descrição", OnlyInGrid | Fld::Stretch, 20}};
+const TCardColumn Reference{{"REFERENCIA", "Referência", Fld::OnlyInGrid, 15}};
+const TCardColumn Description{{"DESCRICAO_ABREVIADA", "Descrição", Fld::OnlyInGrid | Fld::Stretch, 20}};
 
 QString CompanyId()
 {
@@ -144,10 +144,10 @@ QList<TCardColumn> DocColumns()
     QList<TCardColumn> columns;
     for (int i = 1; const TPassage &passage : Passages) {
         const QString n = QString::number(i++);
-        columns.append(
-            {{"TPDOC" + n, passage.caption + "Doc.", OnlyInGrid, 12}, TypeChoices("CODIGO_TIPO IN " + passage.types)});
-        columns.append(TCardColumn{{"NUM" + n, passage.caption + "Nº", OnlyInGrid, 11, DocNumberMask}});
-        columns.append(TCardColumn{{"DT" + n, passage.caption + "Dt.", OnlyInGrid, 10}});
+        columns.append({{"TPDOC" + n, passage.caption + "Doc.", Fld::OnlyInGrid, 12},
+                        TypeChoices("CODIGO_TIPO IN " + passage.types)});
+        columns.append(TCardColumn{{"NUM" + n, passage.caption + "Nº", Fld::OnlyInGrid, 11, DocNumberMask}});
+        columns.append(TCardColumn{{"DT" + n, passage.caption + "Dt.", Fld::OnlyInGrid, 10}});
     }
     return columns;
 }

@@ -1,7 +1,7 @@
 #include "sales/print/salefields.h"
 
-#include "certification/docprint.h"
 #include "certification/signature.h"
+#include "documents/print/docprint.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
 #include "documents/reported.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "certification/docprint.h"
 #include "documents/print/docfields.h"
+#include "documents/print/docprint.h"
 
 // Printing and exporting a stored sales document or supplier order. One whose seal fails is refused.
 

@@ -1,8 +1,8 @@
 #include "sales/print/saletemplatecheck.h"
 
-#include "certification/docprint.h"
 #include "certification/series.h"
 #include "certification/signature.h"
+#include "documents/print/docprint.h"
 #include "documents/print/printchecks.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"

@@ -6,12 +6,12 @@
 #include "frame/company/numbering.h"
 #include "frame/dialogs/seleccaodlg.h"
 #include "frame/forms/glyphs.h"
+#include "frame/forms/grlmessage.h"
 #include "frame/login/authorisation.h"
 #include "frame/start/session.h"
 #include "frame/values/period.h"
 #include "masterdata/cards/cardprint.h"
 #include "platform/text/mask.h"
-#include "sales/form/salepanel.h"
 
 #include <QShortcut>
 

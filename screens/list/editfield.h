@@ -29,6 +29,7 @@ enum Flag {
     Color = 16384,
     Ahead = 32768,  // a date that may lie ahead
     Hidden = NotInGrid | NotInNew | NotInEdit,
+    OnlyInGrid = NotInNew | NotInEdit | ReadOnly,
 };
 Q_DECLARE_FLAGS(Flags, Flag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Flags)

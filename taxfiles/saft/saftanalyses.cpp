@@ -7,7 +7,7 @@
 #include "frame/data/sql.h"
 #include "frame/values/rounding.h"
 #include "platform/text/mask.h"
-#include "sales/lists/listparts.h"
+#include "printing/preview/grlimpres.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
 

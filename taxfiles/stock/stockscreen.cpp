@@ -10,7 +10,7 @@
 #include "masterdata/weblinks.h"
 #include "platform/system/shell.h"
 #include "platform/text/mask.h"
-#include "sales/lists/listparts.h"
+#include "printing/preview/grlimpres.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/viewlist.h"

@@ -5,7 +5,6 @@
 #include "frame/company/numbering.h"
 #include "frame/dialogs/memoeditor.h"
 #include "frame/values/period.h"
-#include "sales/lists/listparts.h"
 #include "screens/list/listrows.h"
 #include "taxfiles/viewlist.h"
 

@@ -345,7 +345,7 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
 
     for (int line = 0; line < 3; ++line)
         goods->DBGridDump->DeleteLine();
-    EXPECT_EQ(goods->Purchase().doc.source, 0);
+    EXPECT_EQ(goods->Purchase().doc.consignment, 0);
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
 }
 

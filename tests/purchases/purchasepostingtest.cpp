@@ -22,7 +22,7 @@ protected:
     void Pay(int code, long double amount)
     {
         TSupplierDoc payment{
-            .company = 1, .type = Payment, .number = ++m_payments, .supplier = supplier, .source = code};
+            .company = 1, .type = Payment, .number = ++m_payments, .supplier = supplier, .paidDoc = code};
         payment.totals.total.first = amount;
         InsertSupplierDocHeader(payment);
         UpdateSupplierDocState(code);

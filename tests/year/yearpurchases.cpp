@@ -111,7 +111,8 @@ static bool Edit(TYearWork &work)
 {
     auto purchase =
         OpenPurchase(work.Recent(Docs, "CODIGO_TIPO <> 90 AND DATA_EMISSAO >= :HOJE", {{"HOJE", ServerNow().date()}}));
-    if (!purchase || !purchase->editable || purchase->doc.gathers || purchase->doc.source != 0)
+    if (!purchase || !purchase->editable || purchase->doc.gathers || purchase->doc.order != 0
+        || purchase->doc.consignment != 0)
         return false;
     SetQuantity(work, *purchase, 0, work.dice.Between(1, 30));
     if (work.dice.OneIn(2))

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "atcomm/einvoice/screens/saphetydlg.h"
-#include "certification/docprint.h"
+#include "documents/print/docprint.h"
 
 #include <QLineEdit>
 

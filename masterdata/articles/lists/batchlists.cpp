@@ -23,7 +23,7 @@ void ShowBatchCaptions()
     const QString types =
         "SELECT ID_LOTES AS COD, DESC_LOTES AS DESCR FROM LOTES_CAB WHERE " + ofCompany + " ORDER BY 2";
     QList<TCardColumn> columns{
-        {{"DESC_LOTES", "Tipo do Lote", Fld::NotInNew | Fld::NotInEdit | Fld::ReadOnly}, types},
+        {{"DESC_LOTES", "Tipo do Lote", Fld::OnlyInGrid}, types},
         {{"ID_LOTE", "Tipo do Lote", Fld::NotInGrid | Fld::Key | Fld::Required | Fld::Unique}, types}};
     QStringList shown{"DESC_LOTES"};
     for (int property = 1; property <= TextProperties; ++property) {
@@ -120,8 +120,7 @@ void ShowBatchStates()
         {{"ARMDESCR", "Armazém lote", {}, 25}, NamesOf("ARMAZENS", "DESCRICAO", "ARM_ATIVO = 'S'")},
         {{"LOCDESCR", "Localização lote", {}, 25}, NamesOf("LOCALIZACOES", "DESCRICAO", "LOC_ATIVO = 'S'")},
     };
-    const QPageLayout::Orientation usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
-    const auto turnBack = qScopeGuard([usual] { GrlImpres->GrlPrinterSet(usual); });
+    const TLandscapeLists landscape;
 
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     SetUpCardList(*list,

@@ -2,7 +2,7 @@
 #include "atcomm/einvoice/screens/einvoicecommands.h"
 #include "atcomm/einvoice/screens/formatofaturacaoeletronicadlg.h"
 #include "atcomm/einvoice/screens/integracoesfaturaeletronicaconfigdlg.h"
-#include "certification/docprint.h"
+#include "documents/print/docprint.h"
 #include "frame/data/appprops.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "tests/atcomm/einvoice/platformtest.h"

@@ -10,7 +10,7 @@
 // A name that no file has would leave a button bare.
 TEST(Glyphs, EveryNameInTheProgramHasAPicture)
 {
-    const QStringList names = GlyphNames();
+    const QStringList names = QDir(SourcePath("frame/glyphs")).entryList({"*.svg"});
     ASSERT_GT(names.size(), 100);
     const QRegularExpression use("(?:LoadResGlyph\\([^\"\\n;]*|ResGlyph\\(|GlyphPixmap\\()\"([^\"]+)\"");
     int uses = 0;
@@ -23,7 +23,7 @@ TEST(Glyphs, EveryNameInTheProgramHasAPicture)
             ASSERT_TRUE(file.open(QIODevice::ReadOnly));
             for (const QRegularExpressionMatch &match : use.globalMatch(QString::fromUtf8(file.readAll()))) {
                 ++uses;
-                EXPECT_TRUE(names.contains(match.captured(1)))
+                EXPECT_TRUE(names.contains(match.captured(1) + ".svg"))
                     << qPrintable(file.fileName() + ": " + match.captured(1));
             }
         }

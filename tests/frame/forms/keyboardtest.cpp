@@ -52,17 +52,17 @@ protected:
         return Keyboard() && Keyboard()->isVisible();
     }
 
+    QPushButton *Key(const QString &face)
+    {
+        const auto keys = Keyboard()->findChildren<QPushButton *>();
+        const auto key = std::ranges::find(keys, face, &QPushButton::text);
+        return key == keys.end() ? nullptr : *key;
+    }
     // Taps the keys with these faces.
     void Tap(const QStringList &faces)
     {
-        for (const QString &face : faces) {
-            for (QPushButton *key : Keyboard()->findChildren<QPushButton *>()) {
-                if (key->text() == face) {
-                    QTest::mouseClick(key, Qt::LeftButton);
-                    break;
-                }
-            }
-        }
+        for (const QString &face : faces)
+            QTest::mouseClick(Key(face), Qt::LeftButton);
     }
 
     Form form;
@@ -84,13 +84,13 @@ TEST_F(KeyboardTest, TypesIntoTheFocusedField)
 
 TEST_F(KeyboardTest, SuitsTheField)
 {
-    EXPECT_FALSE(Keyboard()->ShowsSymbols());
+    EXPECT_FALSE(Key("€"));
     form.count->setFocus();
     ASSERT_TRUE(Shown());
-    EXPECT_TRUE(Keyboard()->ShowsSymbols());
+    EXPECT_TRUE(Key("€"));
     form.notes->setFocus();
     ASSERT_TRUE(Shown());
-    EXPECT_FALSE(Keyboard()->ShowsSymbols());
+    EXPECT_FALSE(Key("€"));
     form.fixed->setFocus();
     EXPECT_FALSE(Shown());
 }

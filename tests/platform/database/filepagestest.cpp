@@ -111,7 +111,7 @@ TEST_F(FilePages, WipedOutListsOfFreePagesAreMadeAnew)
         database.Execute("CREATE TABLE FILLING (TEXT VARCHAR(3000))");
         database.Execute("EXECUTE BLOCK AS DECLARE N INTEGER = " + QString::number(PagesInAList)
                          + "; BEGIN WHILE (N > 0) DO BEGIN INSERT INTO FILLING VALUES (RPAD('', 3000, 'AB'));"
-                           + " N = N - 1; END END");
+                         + " N = N - 1; END END");
     }
     Insert(2000);
     EXPECT_TRUE(IsSound(login.database));

@@ -19,7 +19,7 @@ TEST_F(Payments, SettleInPartsAndAreVoidedInAnyOrder)
     const TSupplierDoc stored = Bought(rest);
     EXPECT_EQ(stored.number, 2026000002);
     EXPECT_EQ(stored.state, DocState::Closed);
-    EXPECT_EQ(stored.source, invoice);
+    EXPECT_EQ(stored.paidDoc, invoice);
     EXPECT_EQ(stored.totals.total.first, 70);
 
     EXPECT_EQ(Outcome(VoidPayment(first)), "ok");
@@ -59,7 +59,7 @@ TEST_F(Payments, SeveralInvoicesAtOnce)
     const int cents = Owe(10.74), whole = Owe(50), leftOut = Owe(7), note = Owe(3, SupplierType::DebitNote);
     Pay({cents}, {10});
     const int grouped = Pay({note, cents, whole, leftOut}, {0.74, 20, 0});
-    EXPECT_EQ(Bought(grouped).source, -2026000002);
+    EXPECT_EQ(Bought(grouped).paidGroup, 2026000002);
     EXPECT_DOUBLE_EQ(Bought(grouped).totals.total.first, 20.74);
     EXPECT_EQ(Count("RECIBOS_AGRUP_FORN WHERE RA_CODIGO_DOCUMENTO = -2026000002"), 2);
     EXPECT_EQ(Bought(cents).state, DocState::Settled);

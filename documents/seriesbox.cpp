@@ -1,4 +1,4 @@
-#include "sales/form/seriesbox.h"
+#include "documents/seriesbox.h"
 
 #include "platform/forms/layout.h"
 

@@ -1,4 +1,4 @@
-#include "backup/paradox/paradoxtables.h"
+#include "dormant/paradox/paradoxtables.h"
 
 #include <QDir>
 #include <QSet>

@@ -1,6 +1,6 @@
-#include "backup/paradox/grlbkup.h"
+#include "dormant/paradox/grlbkup.h"
 
-#include "backup/paradox/paradoxtables.h"
+#include "dormant/paradox/paradoxtables.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sales/form/checkededit.h"
+#include "platform/forms/checkededit.h"
 
 // The line for a project of the company, which is typed by its code.
 class TProjectEdit : public TCheckedEdit

@@ -1,4 +1,4 @@
-#include "sales/form/projectedit.h"
+#include "documents/projectedit.h"
 
 #include "frame/company/company.h"
 #include "frame/data/rows.h"

@@ -1,4 +1,4 @@
-#include "certification/docprint.h"
+#include "documents/print/docprint.h"
 
 #include "frame/data/rows.h"
 #include "frame/links.h"

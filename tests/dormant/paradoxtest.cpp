@@ -1,4 +1,4 @@
-#include "backup/paradox/grlbkup.h"
+#include "dormant/paradox/grlbkup.h"
 #include "platform/files/archive.h"
 #include "screens/output/rowsfile.h"
 #include "tests/support/picture.h"

@@ -1,4 +1,4 @@
-#include "sales/form/checkededit.h"
+#include "platform/forms/checkededit.h"
 
 void TCheckedEdit::SetRule(const std::function<std::optional<QString>(const QString &)> &rule, const QString &refusal)
 {
