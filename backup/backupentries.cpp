@@ -1,9 +1,9 @@
 #include "backup/backupentries.h"
 
 #include "backup/grlbackrestib.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/runs/backuprun.h"
-#include "backup/runs/copychecks.h"
-#include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/copychecks.h"
 #include "certification/ataccess.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"

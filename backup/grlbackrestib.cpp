@@ -237,11 +237,11 @@ bool TGrlBackRestIB::ShowProgress(const QString &step, int total, int current)
     // Events cost more than most steps of a run.
     if (step != lbPasso->text() || !m_lastBreath.isValid() || m_lastBreath.elapsed() > 50) {
         lbPasso->setText(step);
-        m_replacing |= step == ReplacingData;
+        m_replacing |= current < 0;
         ShowState();
         gOp1->setValue(total);
         // The engine does not tell how far a step of a repair is, or the copying of a database.
-        const bool unknown = m_options.mode == Mode::Repair || step == ReplacingData;
+        const bool unknown = m_options.mode == Mode::Repair || current < 0;
         gOp2->setMaximum(unknown && total < 100 ? 0 : 100);
         gOp2->setValue(total < 100 ? current : 100);
         if (m_options.mode == Mode::Repair)

@@ -1,8 +1,8 @@
 #include "backup/rescue.h"
 
 #include "backup/grlbackrestib.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/backuplog.h"
-#include "backup/runs/scratchdatabase.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "platform/database/createdatabase.h"

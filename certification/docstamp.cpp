@@ -73,7 +73,7 @@ TDocStamp StampDoc(const TDocToStamp &doc)
     // Orders to suppliers have no series, and nobody issues them twice to his profit.
     const bool inSeries = doc.docType != ClientType::SupplierOrder;
     TLastDocs lastDocs(doc.docType);
-    if (inSeries && lastDocs.Compare(doc.seriesId, next.number - 1, next.previousHash) != TSeriesEnd::AsLeft)
+    if (inSeries && !lastDocs.Compare(doc.seriesId, next.number - 1, next.previousHash).asLeft)
         return {.refusal =
                     "O último documento desta série desapareceu da base de dados, ou foi alterado fora do programa."
                     " Para que nenhum número se repita, a série não pode continuar assim.\r\r"

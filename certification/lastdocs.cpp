@@ -11,6 +11,8 @@
 #include <QCryptographicHash>
 
 static const QString RememberedSetting = "UltimosDocumentos";
+// In data whose last documents nobody could note: the newest one of then.
+static const QString UnnotedSetting = "UltimoPorAnotar";
 // The key of the seals under which this workstation has met such notes.
 static const QString MetSetting = "UltimosDocumentosDe";
 
@@ -90,24 +92,10 @@ TSeriesEnd TLastDocs::Compare(int series, qint64 number, const QString &hash) co
     const TDoc *noted = Find(series, number);
     // A year from before the notes has none. Nobody can take out a single one, which their seal covers, but all.
     if (!noted)
-        return m_genuine && (number % NumbersInSeries == 0 || !m_recent.empty() || !m_putAway.empty())
-                   ? TSeriesEnd::AsLeft
-                   : TSeriesEnd::Unknown;
+        return {.asLeft = m_genuine && (number % NumbersInSeries == 0 || !m_recent.empty() || !m_putAway.empty())};
     if (noted->number == number && noted->hash == Beginning(hash))
-        return TSeriesEnd::AsLeft;
-    return noted->number > number ? TSeriesEnd::Cut : TSeriesEnd::Unknown;
-}
-
-qint64 TLastDocs::LastIssued(int series, qint64 number) const
-{
-    const TDoc *noted = Find(series, number);
-    return noted ? noted->number : 0;
-}
-
-bool TLastDocs::IsKnownChange(int series, qint64 number) const
-{
-    const TDoc *noted = Find(series, number);
-    return noted && noted->number == number && noted->knownChange;
+        return {.asLeft = true, .knownChange = noted->knownChange};
+    return {.issued = noted->number > number ? noted->number : 0};
 }
 
 void TLastDocs::Note(int series, qint64 number, const QString &hash, bool knownChange)
@@ -222,15 +210,12 @@ std::vector<TCutSeries> FindCutSeries()
         const TLastDocs noted(docType);
         for (const TEnd &end : ends) {
             const TSeriesEnd state = noted.Compare(end.series, end.number, end.hash);
-            if (state == TSeriesEnd::AsLeft) {
-                if (changed.contains(end.doc) && !noted.IsKnownChange(end.series, end.number))
-                    found.push_back({end.company, end.series, docType, end.number, 0, true, end.doc});
-                continue;
-            }
-            const qint64 issued = state == TSeriesEnd::Cut ? noted.LastIssued(end.series, end.number) : 0;
+            const bool isChanged = state.asLeft && !state.knownChange && changed.contains(end.doc);
             const QString lost = LostNumberSetting("DOC_CAB_CLI", end.company, docType, end.number);
-            if (issued == 0 || GetAppProp(lost, AppPropOwner::Everybody).prop1.toLongLong() < issued)
-                found.push_back({end.company, end.series, docType, end.number, issued, false, end.doc});
+            const bool isKnown =
+                state.issued > 0 && GetAppProp(lost, AppPropOwner::Everybody).prop1.toLongLong() >= state.issued;
+            if (isChanged || (!state.asLeft && !isKnown))
+                found.push_back({end.company, end.series, docType, end.number, state.issued, isChanged, end.doc});
         }
     }
     return found;
@@ -274,13 +259,18 @@ bool AreLastDocsNew()
     const QString key = SealKey().id;
     if (noted && WorkstationSetting(MetSetting) != key)
         (void)SetWorkstationSetting(MetSetting, key);
-    return !noted && WorkstationSetting(MetSetting) != key && WorkstationSetting(RememberedSetting).isEmpty();
+    // Every posting notes its document.
+    return !noted && WorkstationSetting(MetSetting) != key && WorkstationSetting(RememberedSetting).isEmpty()
+           && !RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND CODIGO_DOCUMENTO > :DOC",
+                         {{"DOC", GetAppProp(UnnotedSetting, AppPropOwner::Everybody).prop1.toInt()}});
 }
 
 void RememberLastDocs()
 {
     // Failing that, the start asks about each series.
     (void)SetWorkstationSetting(RememberedSetting, Summary(ServerNow().date().year()));
+    (void)SetAppProp(UnnotedSetting, {.prop1 = ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toString()},
+                     AppPropOwner::Everybody);
 }
 
 bool AreLastDocsAsRemembered()

@@ -10,10 +10,11 @@
 // That row has to stay small, or each document would write another page. When it is full, all that it notes is put away
 // into a setting, which the row names by its seal.
 
-enum class TSeriesEnd {
-    AsLeft,
-    Cut,     // documents after the last one are gone
-    Unknown  // the last one, or what is known of it, was changed
+struct TSeriesEnd
+{
+    bool asLeft = false;
+    qint64 issued = 0;         // the last number, where documents after the last one are gone; 0 when nobody knows
+    bool knownChange = false;  // the last one was changed after its issue, and a supervisor has gone on with it
 };
 
 // Of one type, in all companies. Raises EDatabaseError where the seal key is missing.
@@ -24,10 +25,6 @@ public:
 
     // Of the last document that is there, or the series' first number less one.
     TSeriesEnd Compare(int series, qint64 number, const QString &hash) const;
-    // In the series and year of the number; 0 when nothing is known.
-    qint64 LastIssued(int series, qint64 number) const;
-    // The last one was changed after its issue, and a supervisor has gone on with it.
-    bool IsKnownChange(int series, qint64 number) const;
     void Note(int series, qint64 number, const QString &hash, bool knownChange = false);
     void Forget();
     void Store();
@@ -69,8 +66,8 @@ struct TCutSeries
 std::vector<TCutSeries> FindCutSeries();
 // What is there holds from now on: for older data, after the seal key was lost, and once a loss is settled.
 void AcceptLastDocs();
-// Nobody has noted any in these data, and this workstation has never met any: the key has come to it before it came to
-// the one that converted them. Raises EDatabaseError.
+// Nobody has noted any in these data since they were converted, nor issued one, and this workstation has never met any:
+// the key has come to it before it came to the one that converted them. Raises EDatabaseError.
 bool AreLastDocsNew();
 // For older data on a workstation that cannot seal yet: it remembers by itself, where nobody gets who only reaches the
 // database, what they ended with. Once it has the key, that can be accepted if it is still so.

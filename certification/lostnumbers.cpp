@@ -5,6 +5,8 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 
+#include <QJsonDocument>
+
 QString LostNumberSetting(const QString &table, int company, int docType, qint64 number)
 {
     return LostNumberSettings + table + QString("/%1/%2/%3").arg(company).arg(docType).arg(number / NumbersInSeries);
@@ -16,16 +18,11 @@ qint64 LastLostNumber(const QString &table, int docType, qint64 number)
         .prop1.toLongLong();
 }
 
-static QString DeletedSetting(const QString &table)
-{
-    return "DocumentosEliminados/" + table;
-}
+static const QString DeletedSettings = "DocumentosEliminados/";
 
 void KeepFromReturning(const QString &table, int docType, qint64 number, int key)
 {
-    const QString deleted = GetAppPropHuge(DeletedSetting(table), AppPropOwner::Everybody);
-    if (!SetAppPropHuge(DeletedSetting(table), deleted + QString::number(key) + ';', AppPropOwner::Everybody))
-        throw EDatabaseError(EDatabaseError::Other, "Não foi possível registar a eliminação do documento.");
+    AddDeletedKeys(TDatabase::Main(), table, {key});
     if (number > LastLostNumber(table, docType, number)
         && !SetAppProp(LostNumberSetting(table, CurrentCompanyId(), docType, number),
                        {.prop1 = QString::number(number)}, AppPropOwner::Everybody))
@@ -33,17 +30,40 @@ void KeepFromReturning(const QString &table, int docType, qint64 number, int key
                              "Não foi possível reservar o número " + FormatDocNumber(number) + '.');
 }
 
-QSet<int> DeletedKeys(TDatabase &data, const QString &table)
+TKeysByTable DeletedKeys(TDatabase &data)
 {
-    QSet<int> keys;
-    data.Rows("SELECT PROP FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-              {{"OWNER", AppPropOwner::Everybody}, {"NAME", DeletedSetting(table)}},
-              [&keys](const auto &, const QVariantList &row) {
-                  for (const QString &key : row[0].toString().split(';', Qt::SkipEmptyParts))
-                      keys << key.toInt();
+    TKeysByTable deleted;
+    data.Rows("SELECT PROPNAME, PROP FROM APP_PROPS_HUGE WHERE PROPNAME STARTING :NAME OR PROPNAME = 'PerdaDeDados'",
+              {{"NAME", DeletedSettings}}, [&deleted](const auto &, const QVariantList &row) {
+                  const QString name = row[0].toString(), keys = row[1].toString();
+                  if (name.startsWith(DeletedSettings)) {
+                      for (const QString &key : keys.split(';', Qt::SkipEmptyParts))
+                          deleted[name.mid(DeletedSettings.size())] << key.toInt();
+                      return true;
+                  }
+                  // Until version 212 a loss kept its own.
+                  const QVariantMap loss = QJsonDocument::fromJson(keys.toUtf8()).toVariant().toMap();
+                  QVariantMap dropped = loss["droppedOthers"].toMap();
+                  dropped["DOC_CAB_CLI"] = loss["droppedDocs"];
+                  for (const auto &[table, ofTable] : dropped.asKeyValueRange()) {
+                      for (const QVariant &key : ofTable.toList())
+                          deleted[table] << key.toInt();
+                  }
                   return true;
               });
-    return keys;
+    return deleted;
+}
+
+void AddDeletedKeys(TDatabase &data, const QString &table, const QList<int> &keys)
+{
+    const QSet<int> merged = DeletedKeys(data)[table].unite({keys.begin(), keys.end()});
+    QString all;
+    for (const int key : merged)
+        all += QString::number(key) + ';';
+    data.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS_HUGE (CODIGO_UTILIZADOR, PROPNAME, PROP) VALUES (:OWNER, :NAME, :KEYS)"
+        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        TParams{{"OWNER", AppPropOwner::Everybody}, {"NAME", DeletedSettings + table}, {"KEYS", all}});
 }
 
 static qint64 LastNumberOfYear(const QString &code)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <QMap>
 #include <QSet>
-#include <QString>
 
 class TDatabase;
 
@@ -19,8 +19,11 @@ qint64 LastLostNumber(const QString &table, int docType, qint64 number);
 // For the work of a posting that locks the type and deletes the document with this number and key. Raises
 // EDatabaseError.
 void KeepFromReturning(const QString &table, int docType, qint64 number, int key);
-// The keys of those documents: whoever misses them need not look for damage.
-QSet<int> DeletedKeys(TDatabase &data, const QString &table);
+// By table, the keys of what is gone for good: those documents, and whatever a loss has told. Whoever misses it need
+// not look for damage.
+using TKeysByTable = QMap<QString, QSet<int>>;
+TKeysByTable DeletedKeys(TDatabase &data);
+void AddDeletedKeys(TDatabase &data, const QString &table, const QList<int> &keys);
 
 // Where nobody knows the lost numbers, all those of the series in this year count as lost: it is not made active again
 // before the next. By its code, which a new series could take.

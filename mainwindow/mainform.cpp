@@ -1,7 +1,7 @@
 #include "mainwindow/mainform.h"
 
 #include "backup/backupentries.h"
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/rescue.h"
 #include "backup/runs/repairrun.h"

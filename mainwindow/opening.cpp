@@ -2,10 +2,10 @@
 
 #include "atcomm/einvoice/platforms/platformsettings.h"
 #include "backup/backupentries.h"
-#include "backup/backupsettings.h"
-#include "backup/datachecks.h"
+#include "backup/ground/backupsettings.h"
+#include "backup/ground/catalog.h"
+#include "backup/ground/datachecks.h"
 #include "backup/loss/settlement.h"
-#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/tablecopy.h"
 #include "certification/calllog.h"
 #include "certification/keys.h"

@@ -3,6 +3,7 @@
 and the program crashes later, or not, by the order of its libraries. Constants of two headers are as bad.
 Functions of one name in two headers mislead whoever reads a call. They may do one thing for several types: then they
 answer alike, and their first parameters are of different types of the program; one may take a plain value.
+Refuses an include against the order of the rooms in backup/, too.
 Reads the layout that clang-format gives, in which only what is global or in a namespace begins a line."""
 import collections
 import pathlib
@@ -14,17 +15,25 @@ CONSTANT = re.compile(r"(?:inline |extern )?constexpr [^=({]*?(\w+)(?:\[\w*\])?(
 FUNCTION = re.compile(r"(?!return |using |typedef )(?:(?:inline|constexpr|extern|static) |\[\[\w+\]\] )*"
                       r"(\w[\w:<>, *&]*?[ *&])(\w+)\((?:const )?([\w:]*)")
 
+ROOMS = ["ground", "log", "upgrade", "loss", "runs"]  # each may use those before it, and backup/ itself all of them
+ROOM = re.compile(r'(?:#include ")?backup/(\w+)')
+
 root = pathlib.Path(__file__).resolve().parent.parent
+against = []
 places = collections.defaultdict(set)
 functions = collections.defaultdict(dict)  # by name: the headers' results and first parameters
 for path in [*root.rglob("*.h"), *root.rglob("*.cpp")]:
     file = path.relative_to(root)
     if file.parts[0] == "build":
         continue
+    room = ROOM.match(str(file))
+    before = ROOMS[:ROOMS.index(room[1]) + 1] if room and room[1] in ROOMS else []
     scopes = []  # of the open braces: a namespace's name, or nothing
     for line in path.read_text(encoding="utf-8").splitlines():
         if line.startswith("}"):
             scopes.pop()
+        if before and (used := ROOM.match(line)) and used[1] not in before:
+            against.append(f"{file} uses a later room: {line}")
         found = TYPE.match(line) or (path.suffix == ".h" and CONSTANT.match(line))
         if found and "{" not in scopes:  # that of a namespace without a name
             places["::".join([*filter(None, scopes), found[1]])].add(str(file))
@@ -43,4 +52,5 @@ for name, headers in functions.items():
         twice[name] = headers
 for name, files in sorted(twice.items()):
     print(f"{name} is defined twice: {', '.join(sorted(files))}", file=sys.stderr)
-sys.exit(bool(twice))
+print(*against, sep="\n", end="\n" * bool(against), file=sys.stderr)
+sys.exit(bool(twice or against))

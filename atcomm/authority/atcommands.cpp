@@ -5,7 +5,7 @@
 #include "atcomm/authority/monthchoice.h"
 #include "atcomm/authority/sendingrun.h"
 #include "atcomm/authority/unsentguides.h"
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "documents/clientdoc.h"
 #include "documents/print/printchecks.h"
 #include "frame/data/rows.h"

@@ -1,9 +1,8 @@
 #include "backup/log/backuplog.h"
 
+#include "backup/ground/catalog.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/givenup.h"
-#include "backup/loss/loss.h"
-#include "backup/runs/scratchdatabase.h"
-#include "backup/upgrade/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
@@ -20,7 +19,6 @@
 
 // Part of the file's name, so that another structure never meets this one.
 static const QString LogVersion = "4";
-static const QString LossyRepair = "Reparação de dados com perda de registos. ";
 constexpr int DocsPerStep = 20'000;
 
 // The documents have the one index that is read: each further one would cost every backup seconds.
@@ -215,13 +213,14 @@ static void SetAside(const TDatabaseLogin &log)
         + fate;
 }
 
-static void AddWhereMissing(TDatabase &log, const QString &column, const char *script)
+static bool AddWhereMissing(TDatabase &log, const QString &column, const char *script)
 {
     if (log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", column}}))
-        return;
+        return false;
     TTransaction transaction(log);
     RunSqlScript(log, script);
     transaction.Commit();
+    return true;
 }
 
 // An older log gets here what it lacks, and keeps its history. By the first a lost document is found on paper.
@@ -234,6 +233,10 @@ static void Complete(TDatabase &log)
     AddWhereMissing(log, "HSTD_REGISTERED",
                     "ALTER TABLE LOG_HST_DET ADD HSTD_REGISTERED TIMESTAMP; ALTER TABLE BKP_HST ADD BKP_SIZE DOUBLE"
                     " PRECISION;");
+    if (AddWhereMissing(log, "REST_LOST", "ALTER TABLE REST_HST ADD REST_LOST VARCHAR(255);"))
+        log.Execute(
+            "UPDATE REST_HST SET REST_LOST = SUBSTRING(REST_REASON FROM 43)"
+            " WHERE REST_REASON STARTING 'Reparação de dados com perda de registos. '");
 }
 
 // Under another name until it is whole.
@@ -314,28 +317,13 @@ static QString NamesByKey(TDatabase &business, const QString &select)
     return pairs.isEmpty() ? "0, ''" : pairs.join(", ");
 }
 
-static const TParams MarkKey{{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}};
-static const QString MarkRow = " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
-
 static QString DateOf(TDatabase &log, int record)
 {
     const auto date = log.Row("SELECT HST_DATE FROM LOG_HST WHERE HST_ID = :ID", {{"ID", record}});
     return date ? date->first().toDateTime().toString(Qt::ISODateWithMs) : QString();
 }
 
-static void NameRecord(TDatabase &business, int record, const QString &date)
-{
-    TParams row = MarkKey;
-    row.Add({{"RECORD", QString::number(record)}, {"DATE", date}});
-    business.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3, PROP4)"
-        " VALUES (:OWNER, :NAME, :RECORD, :DATE, NULL, NULL)"
-        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-        row);
-}
-
-// Two sums tell nearly always that nothing is missing, and then no key leaves the engine.
-static bool SameSums(TDatabase &log, int record, TDatabase &data)
+bool HasDocsOf(TDatabase &log, int record, TDatabase &data)
 {
     const QVariantList known = *log.Row(
         "SELECT COUNT(*), SUM(HSTD_DOC_ID * 1E0), MAX(HSTD_DOC_ID) FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
@@ -348,23 +336,20 @@ static bool SameSums(TDatabase &log, int record, TDatabase &data)
     return known[0].toLongLong() == present[0].toLongLong() && known[1].toDouble() == present[1].toDouble();
 }
 
-static TGivenUp GivenUpSince(TDatabase &log, int former, int record, TDatabase &business, bool backedUp)
+static TGivenUp GivenUpSince(TDatabase &log, int former, int record, TDatabase &business)
 {
     TGivenUp givenUp = ReadGivenUp(log, former);
     for (const auto &[setting, number] : NumbersGivenUp(business).asKeyValueRange())
         givenUp.numbers[setting] = std::max(givenUp.numbers.value(setting), number);
-    // After a backup the record lacks only what is settled.
-    if ((backedUp && ReadLossRecord(business).droppedDocs.isEmpty()) || SameSums(log, former, business))
+    if (HasDocsOf(log, former, business))
         return givenUp;
-    QSet<int> present;
-    log.Rows("SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID", {{"ID", record}},
-             [&present](const auto &, const QVariantList &row) { return present << row[0].toInt(), true; });
-    log.Rows("SELECT HSTD_DOC_ID, HSTD_REGISTERED FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
-             {{"ID", former}}, [&](const auto &, const QVariantList &row) {
-                 if (!present.contains(row[0].toInt()))
-                     givenUp.docs[row[0].toInt()] = row[1].toDateTime();
-                 return true;
-             });
+    log.Rows(
+        "SELECT HSTD_DOC_ID, MAX(HSTD_REGISTERED) FROM LOG_HST_DET WHERE HSTD_HST_ID IN (:FORMER, :RECORD)"
+        " GROUP BY HSTD_DOC_ID HAVING MAX(HSTD_HST_ID) = :FORMER AND MAX(HSTD_DOC_NUM) > 0",
+        {{"FORMER", former}, {"RECORD", record}}, [&givenUp](const auto &, const QVariantList &row) {
+            givenUp.docs[row[0].toInt()] = row[1].toDateTime();
+            return true;
+        });
     return givenUp;
 }
 
@@ -390,7 +375,7 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
                                          + CertifiedTypes());
     const QString companies = NamesByKey(business, "SELECT ID_EMPRESA, LEFT(NOME, 100) FROM EMPRESA");
     // A restore follows the record of what it has replaced, which may be damaged.
-    const int former = moment == BackupMade ? FollowedRecord(business) : LastRecord();
+    const int former = moment == BackupMade ? RecordOf(business).followed : LastRecord();
     TTransaction transaction(m_log);
     const int record =
         m_log
@@ -428,18 +413,15 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     }
     RecordOtherDocs(m_log, record, business);
     RecordGivenUp(m_log, record,
-                  moment == BeforeRestore ? ReadGivenUp(m_log, former)
-                                          : GivenUpSince(m_log, former, record, business, moment == BackupMade));
+                  moment == BeforeRestore ? ReadGivenUp(m_log, former) : GivenUpSince(m_log, former, record, business));
     // Those about to be replaced may be damaged.
-    if (moment != BeforeRestore) {
-        RecordAbsentParties(m_log, record, business);
-        RecordDocsWithoutLines(m_log, record, business);
-    }
+    if (moment != BeforeRestore)
+        RecordAbsent(m_log, record, business);
     transaction.Commit();
     // The engine takes up the room of deleted rows once somebody reads over them.
     m_log.Row("SELECT COUNT(*) FROM LOG_HST_DET");
     if (moment != BeforeRestore)
-        NameRecord(business, record, DateOf(m_log, record));
+        WriteSetting(business, DocsRecordMark, {QString::number(record), DateOf(m_log, record)});
     return record;
 }
 
@@ -493,78 +475,29 @@ static bool EndsWithin(TDatabase &log, int record, TDatabase &business)
 }
 
 // 0 where the log has dropped that record, or is another one, which counts from the beginning again.
-static int RecordNamed(TDatabase &log, const QVariant &number, const QVariant &date)
+static int RecordNamed(TDatabase &log, const QString &number, const QString &date)
 {
     const int record = number.toInt();
-    return record > 0 && DateOf(log, record) == date.toString() ? record : 0;
+    return record > 0 && DateOf(log, record) == date ? record : 0;
 }
 
-static int NewestNamed(TDatabase &log, TDatabase &business)
+TBackupLog::TNamed TBackupLog::RecordOf(TDatabase &business)
 {
-    const auto mark = business.Row("SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS" + MarkRow, MarkKey);
-    return mark ? std::max(RecordNamed(log, mark->at(0), mark->at(1)), RecordNamed(log, mark->at(2), mark->at(3))) : 0;
-}
-
-bool TBackupLog::IsOutdated(TDatabase &business)
-{
-    const int last = LastOfThisPlace();
-    return last > NewestNamed(m_log, business) && EndsWithin(m_log, last, business);
-}
-
-int TBackupLog::FollowedRecord(TDatabase &business)
-{
-    return IsOutdated(business) ? LastOfThisPlace() : NewestNamed(m_log, business);
-}
-
-TBackupLog::TOlderFile TBackupLog::FindOlderFile(TDatabase &business, const TLossRecord &settled)
-{
-    TOlderFile older;
-    if (!IsOutdated(business))
-        return older;
-    older.record = LastOfThisPlace();
-    older.missing = MissingIn(business, older.record, settled);
-    older.numbers = ForgottenNumbers(ReadGivenUp(m_log, older.record).numbers, business);
-    if (older.missing.IsEmpty() && older.numbers.isEmpty())
-        return older;
-    older.text = "A base de dados é mais antiga do que a última cópia de segurança.";
-    if (!older.missing.IsEmpty())
-        older.text += ' ' + older.missing.text;
-    if (!older.numbers.isEmpty())
-        older.text += " Não sabe que estes números já não podem ser usados: "
-                      + NamesOfGivenUp(older.numbers, business).join(", ") + '.';
-    return older;
+    const TAppProps mark = ReadSetting(business, DocsRecordMark);
+    const int own = RecordNamed(m_log, mark.prop1, mark.prop2);
+    const int newest = std::max(own, RecordNamed(m_log, mark.prop3, mark.prop4));
+    if (const int last = LastOfThisPlace(); last > newest && EndsWithin(m_log, last, business))
+        return {.record = last, .followed = last, .outdated = true};
+    return {.record = own, .followed = newest, .isGone = own == 0 && !mark.prop1.isEmpty()};
 }
 
 void TBackupLog::AllowInPlaceOfLast(TDatabase &restored)
 {
     const int last = LastOfThisPlace();
-    TParams row = MarkKey;
-    row.Add({{"LAST", QString::number(last)}, {"DATE", DateOf(m_log, last)}});
-    restored.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP3, PROP4)"
-        " VALUES (:OWNER, :NAME, :LAST, :DATE) MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-        row);
-}
-
-int TBackupLog::RecordOf(TDatabase &business)
-{
-    if (IsOutdated(business))
-        return LastOfThisPlace();
-    const auto mark = business.Row("SELECT PROP1, PROP2 FROM APP_PROPS" + MarkRow, MarkKey);
-    return mark ? RecordNamed(m_log, mark->at(0), mark->at(1)) : 0;
-}
-
-bool TBackupLog::HasLostRecordOf(TDatabase &business)
-{
-    return RecordOf(business) == 0 && business.Row("SELECT 1 FROM APP_PROPS" + MarkRow + " AND PROP1 > ''", MarkKey);
-}
-
-int TBackupLog::LastKept()
-{
-    return m_log
-        .Row("SELECT MAX(HST_ID) FROM LOG_HST WHERE HST_TYPE_ID <> :KIND AND" + Own("HST"), {{"KIND", BeforeRestore}})
-        ->first()
-        .toInt();
+    TAppProps mark = ReadSetting(restored, DocsRecordMark);
+    mark.prop3 = QString::number(last);
+    mark.prop4 = DateOf(m_log, last);
+    WriteSetting(restored, DocsRecordMark, mark);
 }
 
 QString TBackupLog::TypeName(const TNumberedDoc &doc, TDatabase &data)
@@ -574,173 +507,57 @@ QString TBackupLog::TypeName(const TNumberedDoc &doc, TDatabase &data)
     return (type ? type->first().toString() : QString("Documento")) + (doc.table == "DOC_CAB_FORN" ? " (compras)" : "");
 }
 
-static QString MissingText(const QStringList &names, bool ofClients)
+std::vector<TNumberedDoc> TBackupLog::TakeDocs(QMap<QString, QList<int>> &keysByTable, TDatabase &data)
 {
-    if (names.isEmpty())
-        return {};
-    if (names.size() == 1)
-        return "Falta um documento que já constava dos dados: " + names.first() + '.';
-    return QString("Faltam %1 documentos%2 que já constavam dos dados, entre eles: %3.")
-        .arg(names.size())
-        .arg(ofClients ? " de clientes" : "", names.first(std::min<qsizetype>(names.size(), 3)).join(", "));
-}
-
-TBackupLog::TMissing TBackupLog::MissingIn(TDatabase &data, int record, const TLossRecord &settled)
-{
-    TMissing missing;
-    if (record == 0)
-        return missing;
-    QStringList names;
-    const QSet<int> dropped(settled.droppedDocs.begin(), settled.droppedDocs.end());
-    if (!SameSums(m_log, record, data)) {
-        QSet<int> accounted = dropped;
-        data.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
-                  [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
-        m_log.Rows(
-            "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
-            {{"ID", record}}, [&](const auto &, const QVariantList &row) {
-                if (!accounted.contains(row[0].toInt())) {
-                    missing.docs << row[0].toInt();
-                    names << row[1].toString() + ' ' + FormatDocNumber(row[2].toLongLong());
-                }
-                return true;
-            });
-    }
-    bool ofClients = true;
-    for (const TNumberedDoc &doc : MissingOtherDocs(m_log, record, data)) {
-        const bool ofClient = doc.table == "DOC_CAB_CLI";
-        if (ofClient ? dropped.contains(doc.key) : settled.droppedOthers.value(doc.table).contains(doc.key))
-            continue;
-        ofClients &= ofClient;
-        if (ofClient)
-            missing.docs << doc.key;
-        missing.others.push_back(doc);
-        names << TypeName(doc, data) + ' ' + FormatDocNumber(doc.number);
-    }
-    std::ranges::sort(missing.docs);
-    missing.text = MissingText(names, ofClients);
-    return missing;
-}
-
-TBackupLog::TMissing TBackupLog::LostIn(TDatabase &data, int record, const TLossRecord &settled, bool repaired)
-{
-    TMissing missing = MissingIn(data, record, settled);
-    const auto known = LostParties(m_log, record, data);
-    missing.parties = known ? *known : repaired ? AbsentParties(data) : QMap<QString, QList<int>>();
-    QStringList counts;
-    for (auto [table, keys] : missing.parties.asKeyValueRange()) {
-        const QList<int> dropped = settled.droppedOthers.value(table);
-        keys.removeIf([&dropped](int key) { return dropped.contains(key); });
-        if (!keys.isEmpty())
-            counts << table.toLower() + ": " + QString::number(keys.size());
-    }
-    missing.parties.removeIf([](const auto &parties) { return parties.value().isEmpty(); });
-    if (!counts.isEmpty())
-        missing.text += (missing.text.isEmpty() ? "" : " ")
-                        + QString("Faltam registos que os documentos indicam (%1).").arg(counts.join(", "));
-    for (const QString &table : FindEmptiedTables(data))
-        missing.text +=
-            (missing.text.isEmpty() ? "" : " ") + QString("Faltam todos os registos: %1.").arg(RowsOf(table));
-    missing.withoutLines = LostLines(m_log, record, data);
-    std::erase_if(missing.withoutLines, [lines = settled.droppedOthers.value("DOC_DUMP_CLI")](const auto &doc) {
-        return lines.contains(doc.key);
-    });
-    if (!missing.withoutLines.empty())
-        missing.text += (missing.text.isEmpty() ? "" : " ") + TextOf(missing.withoutLines);
-    return missing;
-}
-
-QMap<QString, QList<qint64>> TBackupLog::TakeNumbersOf(QMap<QString, QList<int>> &keysByTable, TDatabase &data)
-{
-    QMap<QString, QList<qint64>> numbers;
+    std::vector<TNumberedDoc> taken;
     for (int record = LastRecord(); record > 0; record = RecordBefore(record)) {
         for (auto [table, keys] : keysByTable.asKeyValueRange()) {
-            for (const TNumberedDoc &doc : RecordedDocs(m_log, record, table)) {
-                if (doc.number > 0 && keys.removeOne(doc.key))
-                    numbers[TypeName(doc, data)] << doc.number;
-            }
-        }
-        if (keysByTable.value("DOC_CAB_CLI").isEmpty())
-            continue;
-        m_log.Rows(
-            "SELECT HSTD_DOC_ID, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_NUM > 0",
-            {{"ID", record}}, [&](const auto &, const QVariantList &row) {
-                if (keysByTable["DOC_CAB_CLI"].removeOne(row[0].toInt()))
-                    numbers[row[1].toString()] << row[2].toLongLong();
-                return true;
+            std::vector<TNumberedDoc> docs = RecordedDocs(m_log, record, table).value_or(std::vector<TNumberedDoc>());
+            if (table == "DOC_CAB_CLI" && !keys.isEmpty())
+                std::ranges::copy(DocsByKey(record, keys, data), std::back_inserter(docs));
+            std::ranges::copy_if(docs, std::back_inserter(taken), [&keys](const TNumberedDoc &doc) {
+                return doc.number > 0 && keys.removeOne(doc.key);
             });
+        }
     }
     keysByTable.removeIf([](const auto &keys) { return keys.value().isEmpty(); });
-    for (QList<qint64> &ofType : numbers)
-        std::ranges::sort(ofType);
-    return numbers;
-}
-
-QList<int> TBackupLog::DocsOf(int record, int docType, const QString &typeName, qint64 from, qint64 to)
-{
-    QList<int> docs;
-    m_log.Rows(
-        "SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND HSTD_DOC_TYPE = :TIPO"
-        " AND HSTD_DOC_NUM BETWEEN :DE AND :ATE",
-        {{"ID", record}, {"TIPO", typeName}, {"DE", from}, {"ATE", to}},
-        [&docs](const auto &, const QVariantList &row) { return docs << row[0].toInt(), true; });
-    for (const TNumberedDoc &doc : OtherDocsOf(m_log, record, docType)) {
-        if (doc.number >= from && doc.number <= to)
-            docs << doc.key;
-    }
-    return docs;
-}
-
-TBackupLog::TWhose TBackupLog::WhoseDocs(int record, const QString &company, const QString &type, TDatabase &data)
-{
-    // Since then the company may have got another name, or another one the same. What both know tells.
-    const auto find = [&](const QString &name, const QString &nameColumn, const QString &keyColumn) {
-        int key = 0;
-        m_log.Rows("SELECT HSTD_DOC_ID FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID AND " + nameColumn + " = :NAME",
-                   {{"ID", record}, {"NAME", name}}, [&](const auto &, const QVariantList &row) {
-                       const auto doc =
-                           data.Row("SELECT " + keyColumn + " FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC",
-                                    {{"DOC", row[0]}});
-                       key = doc ? doc->first().toInt() : 0;
-                       return key == 0;
-                   });
-        return key;
-    };
-    TWhose whose{find(company, "HSTD_CMP_NAME", "ID_EMPRESA"), find(type, "HSTD_DOC_TYPE", "CODIGO_TIPO")};
-    const auto named = data.Row(
-        "SELECT COALESCE((SELECT MIN(ID_EMPRESA) FROM EMPRESA WHERE LEFT(NOME, 100) = :EMPRESA),"
-        " (SELECT MIN(ID_EMPRESA) FROM EMPRESA)),"
-        " (SELECT MIN(CODIGO_TIPO) FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND DESCRICAO = :TIPO)"
-        " FROM RDB$DATABASE",
-        {{"EMPRESA", company}, {"TIPO", type}});
-    if (whose.company == 0)
-        whose.company = named->at(0).toInt();
-    if (whose.type == 0)
-        whose.type = named->at(1).toInt();
-    return whose;
+    return taken;
 }
 
 std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &keys, TDatabase &data)
 {
-    std::vector<TNumberedDoc> docs;
-    QMap<QString, TWhose> meant;
     const QSet<int> wanted(keys.begin(), keys.end());
-    m_log.Rows(
-        "SELECT HSTD_DOC_ID, HSTD_CMP_NAME, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = :ID"
-        " ORDER BY HSTD_DOC_NUM",
-        {{"ID", record}}, [&](const auto &, const QVariantList &row) {
-            if (!wanted.contains(row[0].toInt()))
-                return true;
-            const QString names = row[1].toString() + '\n' + row[2].toString();
-            if (!meant.contains(names))
-                meant[names] = WhoseDocs(record, row[1].toString(), row[2].toString(), data);
-            docs.push_back({.table = "DOC_CAB_CLI",
-                            .key = row[0].toInt(),
-                            .company = meant[names].company,
-                            .type = meant[names].type,
-                            .number = row[3].toLongLong()});
-            return true;
-        });
+    QMap<QString, int> companies, types;  // by the names that the record has for them
+    QHash<int, std::pair<int, int>> present;
+    std::vector<QVariantList> lost;
+    const auto read = [](TDatabase &database, const QString &select, const auto &take) {
+        database.Rows(select, {}, [&take](const auto &, const QVariantList &row) { return take(row), true; });
+    };
+    read(data, "SELECT LEFT(NOME, 100), ID_EMPRESA FROM EMPRESA WHERE ID_EMPRESA > 0",
+         [&](const QVariantList &row) { companies[row[0].toString()] = row[1].toInt(); });
+    read(data, "SELECT DESCRICAO, CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1",
+         [&](const QVariantList &row) { types[row[0].toString()] = row[1].toInt(); });
+    read(data, "SELECT CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO FROM DOC_CAB_CLI", [&](const QVariantList &row) {
+        present[row[0].toInt()] = {row[1].toInt(), row[2].toInt()};
+    });
+    const int first = companies.isEmpty() ? 0 : std::ranges::min(companies);
+    // Since then the company may have got another name, or another one the same. What both know tells.
+    read(m_log,
+         "SELECT HSTD_DOC_ID, HSTD_CMP_NAME, HSTD_DOC_TYPE, HSTD_DOC_NUM FROM LOG_HST_DET WHERE HSTD_HST_ID = "
+             + QString::number(record) + " ORDER BY HSTD_DOC_NUM",
+         [&](const QVariantList &row) {
+             if (const auto doc = present.find(row[0].toInt()); doc != present.end())
+                 std::tie(companies[row[1].toString()], types[row[2].toString()]) = *doc;
+             else if (wanted.contains(row[0].toInt()))
+                 lost.push_back(row);
+         });
+    std::vector<TNumberedDoc> docs;
+    for (const QVariantList &row : lost)
+        docs.push_back({.table = "DOC_CAB_CLI",
+                        .key = row[0].toInt(),
+                        .company = companies.value(row[1].toString(), first),
+                        .type = types.value(row[2].toString()),
+                        .number = row[3].toLongLong()});
     return docs;
 }
 
@@ -818,32 +635,28 @@ QDateTime TBackupLog::LastBackupBefore(const QDateTime &moment)
         .toDateTime();
 }
 
-void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user)
+void TBackupLog::AddRestore(const QString &file, const QString &reason, const TLogUser &user, const QVariant &lost)
 {
     TParams entry = Entry(file, user);
-    entry.Set("REASON", reason.left(255));
+    entry.Add({{"REASON", reason.left(255)}, {"LOST", lost}});
     m_log.Execute(
         "INSERT INTO REST_HST (REST_BUSINESS, REST_DATE, REST_USR_NAME, REST_USR_LOGIN, REST_TERM_NAME, REST_DESCR,"
-        " REST_REASON) VALUES (:BUSINESS, :NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON)",
+        " REST_REASON, REST_LOST) VALUES (:BUSINESS, :NOW, :NAME, :LOGIN, :TERMINAL, :FILE, :REASON, :LOST)",
         entry);
 }
 
 void TBackupLog::AddLossyRepair(const QString &finding)
 {
-    AddRestore({}, LossyRepair + finding, {});
+    AddRestore({}, "Reparação de dados com perda de registos.", {}, finding.left(255));
 }
 
 TBackupLog::TLossyRepair TBackupLog::LastLossyRepair()
 {
     const auto row = m_log.Row(
-        "SELECT REST_DATE, REST_REASON, (SELECT MIN(L.REST_DATE) FROM REST_HST L WHERE L.REST_ID > R.REST_ID AND"
+        "SELECT REST_DATE, REST_LOST, (SELECT MIN(L.REST_DATE) FROM REST_HST L WHERE L.REST_ID > R.REST_ID AND"
         " L.REST_DESCR <> '' AND"
-            + Own("REST") + ") FROM REST_HST R WHERE REST_REASON STARTING :REASON AND COALESCE(REST_DESCR, '') = '' AND"
-            + Own("REST") + " ORDER BY REST_ID DESC",
-        {{"REASON", LossyRepair}});
-    if (!row)
-        return {};
-    return {row->at(0).toDateTime(), row->at(1).toString().mid(LossyRepair.size()), row->at(2).toDateTime()};
+        + Own("REST") + ") FROM REST_HST R WHERE REST_LOST IS NOT NULL AND" + Own("REST") + " ORDER BY REST_ID DESC");
+    return row ? TLossyRepair{row->at(0).toDateTime(), row->at(1).toString(), row->at(2).toDateTime()} : TLossyRepair();
 }
 
 QString WriteBackupHistory(const std::function<void(TBackupLog &)> &write)

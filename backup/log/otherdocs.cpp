@@ -1,7 +1,6 @@
 #include "backup/log/otherdocs.h"
 
-#include "backup/upgrade/catalog.h"
-#include "certification/lostnumbers.h"
+#include "backup/ground/catalog.h"
 #include "frame/company/doctypes.h"
 #include "frame/data/appprops.h"
 
@@ -72,14 +71,6 @@ const std::vector<TNaming> &Namings()
     return namings;
 }
 
-struct TSums
-{
-    qint64 count = 0;
-    double keys = 0;
-
-    bool operator==(const TSums &) const = default;
-};
-
 }  // namespace
 
 static std::vector<TNumberedDoc> ReadDocs(const TNumberedTable &table, TDatabase &data)
@@ -147,78 +138,14 @@ void RecordOtherDocs(TDatabase &log, int record, TDatabase &business)
         RecordDocs(log, record, table.name, ReadDocs(table, business));
 }
 
-void RecordAbsentParties(TDatabase &log, int record, TDatabase &business)
+static QMap<QString, QList<int>> AbsentParties(TDatabase &data)
 {
-    const QMap<QString, QList<int>> absent = AbsentParties(business);
-    for (const TNaming &naming : Namings()) {
-        std::vector<TNumberedDoc> parties;
-        for (const int key : absent.value(naming.table))
-            parties.push_back({.table = naming.table, .key = key});
-        RecordDocs(log, record, naming.table, parties);
-    }
-}
-
-std::vector<TNumberedDoc> RecordedDocs(TDatabase &log, int record, const QString &table)
-{
-    const auto row =
-        log.Row("SELECT HSTO_COUNT, HSTO_DOCS FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
-                {{"RECORD", record}, {"TABLE", table}});
-    return row ? Unpacked(table, row->at(0).toLongLong(), row->at(1).toByteArray()) : std::vector<TNumberedDoc>();
-}
-
-static void AddMissing(const TNumberedTable &table, TDatabase &log, int record, TDatabase &data,
-                       std::vector<TNumberedDoc> &missing)
-{
-    const auto known = log.Row(
-        "SELECT HSTO_COUNT, HSTO_SUM, HSTO_NEWEST FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
-        {{"RECORD", record}, {"TABLE", table.name}});
-    if (!known)
-        return;
-    // Nearly always that is all there is to read, and no key leaves the engine.
-    const QVariantList present =
-        *data.Row(QString("SELECT COUNT(*), SUM(%1 * 1E0) FROM %2 WHERE %1 + 0 <= :NEWEST AND %3")
-                      .arg(table.key, table.name, table.condition),
-                  {{"NEWEST", known->at(2)}});
-    if (TSums{known->at(0).toLongLong(), known->at(1).toDouble()}
-        == TSums{present[0].toLongLong(), present[1].toDouble()})
-        return;
-    QSet<int> accounted = DeletedKeys(data, table.name);
-    data.Rows("SELECT " + table.key + " FROM " + table.name, {},
-              [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
-    for (const TNumberedDoc &doc : RecordedDocs(log, record, table.name)) {
-        if (!accounted.contains(doc.key))
-            missing.push_back(doc);
-    }
-}
-
-std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data)
-{
-    std::vector<TNumberedDoc> missing;
-    // A backup to be restored may be older than some of them.
-    const QStringList present = TableNames(data);
-    for (const TNumberedTable &table : NumberedTables()) {
-        if (present.contains(table.name) && present.contains("APP_PROPS_HUGE"))
-            AddMissing(table, log, record, data, missing);
-    }
-    std::ranges::sort(missing, {},
-                      [](const TNumberedDoc &doc) { return std::tuple(doc.table, doc.company, doc.type, doc.number); });
-    return missing;
-}
-
-QMap<QString, QList<int>> AbsentParties(TDatabase &data)
-{
-    const auto keys = [&data](const QString &select) {
-        QSet<int> found;
-        data.Rows(select, {},
-                  [&found](const auto &, const QVariantList &row) { return found << row[0].toInt(), true; });
-        return found;
-    };
     QMap<QString, QList<int>> absent;
     for (const TNaming &naming : Namings()) {
         // The names first: whoever is entered and named meanwhile is there when his table is read.
-        const QSet<int> named = keys(naming.select);
+        const QSet<int> named = ReadKeys(data, naming.select);
         // An index may still list what its table has lost.
-        QList<int> lost = (named - keys("SELECT " + naming.key + " + 0 FROM " + naming.table)).values();
+        QList<int> lost = (named - ReadKeys(data, "SELECT " + naming.key + " + 0 FROM " + naming.table)).values();
         lost.removeIf([](int key) { return key <= 0; });
         std::ranges::sort(lost);
         if (!lost.isEmpty())
@@ -227,44 +154,87 @@ QMap<QString, QList<int>> AbsentParties(TDatabase &data)
     return absent;
 }
 
-std::optional<QMap<QString, QList<int>>> LostParties(TDatabase &log, int record, TDatabase &data)
+static void RecordKeys(TDatabase &log, int record, const QString &table, const QList<int> &keys)
 {
-    if (!log.Row("SELECT 1 FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
-                 {{"RECORD", record}, {"TABLE", Namings().front().table}}))
-        return {};
+    std::vector<TNumberedDoc> docs;
+    for (const int key : keys)
+        docs.push_back({.table = table, .key = key});
+    RecordDocs(log, record, table, docs);
+}
+
+static const QString LinesTable = "DOC_DUMP_CLI";
+
+void RecordAbsent(TDatabase &log, int record, TDatabase &business)
+{
+    const QMap<QString, QList<int>> absent = AbsentParties(business);
+    for (const TNaming &naming : Namings())
+        RecordKeys(log, record, naming.table, absent.value(naming.table));
+    QList<int> docs;
+    for (const TDocWithoutLines &doc : FindDocsWithoutLines(business))
+        docs << doc.key;
+    RecordKeys(log, record, LinesTable, docs);
+}
+
+std::optional<std::vector<TNumberedDoc>> RecordedDocs(TDatabase &log, int record, const QString &table)
+{
+    const auto row =
+        log.Row("SELECT HSTO_COUNT, HSTO_DOCS FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+                {{"RECORD", record}, {"TABLE", table}});
+    return row ? std::optional(Unpacked(table, row->at(0).toLongLong(), row->at(1).toByteArray())) : std::nullopt;
+}
+
+std::vector<TNumberedDoc> MissingOtherDocs(TDatabase &log, int record, TDatabase &data, const TKeysByTable &settled)
+{
+    std::vector<TNumberedDoc> missing;
+    // A backup to be restored may be older than some of them.
+    const QStringList present = TableNames(data);
+    for (const TNumberedTable &table : NumberedTables()) {
+        const auto known = log.Row(
+            "SELECT HSTO_COUNT, HSTO_SUM, HSTO_NEWEST FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
+            {{"RECORD", record}, {"TABLE", table.name}});
+        if (!known || !present.contains(table.name))
+            continue;
+        // Nearly always that is all there is to read, and no key leaves the engine.
+        const QVariantList sums =
+            *data.Row(QString("SELECT COUNT(*), SUM(%1 * 1E0) FROM %2 WHERE %1 + 0 <= :NEWEST AND %3")
+                          .arg(table.key, table.name, table.condition),
+                      {{"NEWEST", known->at(2)}});
+        if (sums[0].toLongLong() == known->at(0).toLongLong() && sums[1].toDouble() == known->at(1).toDouble())
+            continue;
+        const QSet<int> accounted =
+            ReadKeys(data, "SELECT " + table.key + " FROM " + table.name).unite(settled[table.name]);
+        const auto recorded = RecordedDocs(log, record, table.name);
+        std::ranges::copy_if(*recorded, std::back_inserter(missing),
+                             [&accounted](const TNumberedDoc &doc) { return !accounted.contains(doc.key); });
+    }
+    std::ranges::sort(missing, {},
+                      [](const TNumberedDoc &doc) { return std::tuple(doc.table, doc.company, doc.type, doc.number); });
+    return missing;
+}
+
+QMap<QString, QList<int>> LostParties(TDatabase &log, int record, TDatabase &data, bool repaired)
+{
     QMap<QString, QList<int>> lost = AbsentParties(data);
     for (const TNaming &naming : Namings()) {
-        for (const TNumberedDoc &party : RecordedDocs(log, record, naming.table))
+        const auto known = RecordedDocs(log, record, naming.table);
+        if (!known)
+            return repaired ? lost : QMap<QString, QList<int>>();
+        for (const TNumberedDoc &party : *known)
             lost[naming.table].removeOne(party.key);
     }
     lost.removeIf([](const auto &parties) { return parties.value().isEmpty(); });
     return lost;
 }
 
-static const QString LinesTable = "DOC_DUMP_CLI";
-
-void RecordDocsWithoutLines(TDatabase &log, int record, TDatabase &business)
-{
-    std::vector<TNumberedDoc> docs;
-    for (const TDocWithoutLines &doc : FindDocsWithoutLines(business))
-        docs.push_back({.table = LinesTable, .key = doc.key});
-    RecordDocs(log, record, LinesTable, docs);
-}
-
 std::vector<TDocWithoutLines> LostLines(TDatabase &log, int record, TDatabase &data)
 {
-    const bool tells = log.Row("SELECT 1 FROM LOG_HST_OTHERS WHERE HSTO_HST_ID = :RECORD AND HSTO_TABLE = :TABLE",
-                               {{"RECORD", record}, {"TABLE", LinesTable}})
-                           .has_value();
+    const auto known = RecordedDocs(log, record, LinesTable);
     const int lastWhole = LastWholeDoc(data);
+    std::vector<TDocWithoutLines> lost = FindDocsWithoutLines(data, known ? 0 : lastWhole);
     // What stops the start counts, whatever the record knows.
-    QSet<int> known;
-    for (const TNumberedDoc &doc : RecordedDocs(log, record, LinesTable)) {
-        if (doc.key <= lastWhole)
-            known << doc.key;
-    }
-    std::vector<TDocWithoutLines> lost = FindDocsWithoutLines(data, tells ? 0 : lastWhole);
-    std::erase_if(lost, [&known](const TDocWithoutLines &doc) { return known.contains(doc.key); });
+    std::erase_if(lost, [&](const TDocWithoutLines &doc) {
+        return doc.key <= lastWhole && std::ranges::find(*known, doc.key, &TNumberedDoc::key) != known->end();
+    });
     return lost;
 }
 
@@ -292,11 +262,4 @@ QMap<QString, QList<int>> LackedOf(TDatabase &data, const QMap<QString, QList<in
         }
     }
     return lacked;
-}
-
-std::vector<TNumberedDoc> OtherDocsOf(TDatabase &log, int record, int clientType)
-{
-    std::vector<TNumberedDoc> docs = RecordedDocs(log, record, "DOC_CAB_CLI");
-    std::erase_if(docs, [clientType](const TNumberedDoc &doc) { return doc.type != clientType; });
-    return docs;
 }

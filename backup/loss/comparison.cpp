@@ -1,9 +1,10 @@
 #include "backup/loss/comparison.h"
 
-#include "backup/datachecks.h"
-#include "backup/log/backuplog.h"
+#include "backup/ground/catalog.h"
+#include "backup/ground/datachecks.h"
+#include "backup/log/givenup.h"
+#include "backup/log/lacking.h"
 #include "backup/loss/numbergaps.h"
-#include "backup/loss/olddata.h"
 #include "backup/upgrade/tablecopy.h"
 #include "certification/lostnumbers.h"
 #include "certification/series.h"
@@ -11,6 +12,7 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "platform/database/apartwork.h"
+#include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 
 #include <map>
@@ -18,6 +20,41 @@
 static const QString LostClientDocs = "Documentos de clientes perdidos: ";
 static const QString LinesMissing = "Sem linhas: ";
 static const QString UnknownDocs = "Não é possível saber que documentos foram emitidos depois da cópia restaurada.";
+
+namespace {
+
+// Data that are about to be replaced, read as far as they can be.
+class TOldData
+{
+public:
+    explicit TOldData(const TDatabaseLogin &login) : m_login(login) {}
+
+    // Nothing where the file is gone or the reading meets damage. Other failures raise EDatabaseError.
+    template <class Read>
+    auto Try(Read read) -> std::optional<std::invoke_result_t<Read, TDatabase &>>
+    {
+        try {
+            if (!m_data.Connected())
+                m_data.Connect(m_login);
+            return read(m_data);
+        } catch (const EDatabaseError &error) {
+            if (!IsOfTheData(error) && error.GetKind() != EDatabaseError::NotFound)
+                throw;
+            m_data.Disconnect();
+            return {};
+        }
+    }
+    std::optional<std::vector<TRow>> Rows(const QString &sql, const TParams &params = {})
+    {
+        return Try([&](TDatabase &data) { return ReadRowsOf(data, sql, params); });
+    }
+
+private:
+    TDatabaseLogin m_login;
+    TDatabase m_data;
+};
+
+}  // namespace
 
 static int Number(TDatabase &data, const QString &select)
 {
@@ -34,20 +71,23 @@ static int NewestDoc(TDatabase &data)
     return Number(data, "SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI");
 }
 
-static QStringList MissingRuns(const QString &type, const QList<qint64> &numbers)
+static QStringList MissingRuns(const std::vector<TNumberedDoc> &docs, TDatabase &data)
 {
+    QMap<QString, QList<qint64>> numbersByType;
+    for (const TNumberedDoc &doc : docs)
+        numbersByType[TBackupLog::TypeName(doc, data)] << doc.number;
     QStringList runs;
-    for (qsizetype first = 0, next = 1; next <= numbers.size(); ++next) {
-        if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
-            continue;
-        runs << MissingRange(type, numbers[first], numbers[next - 1]);
-        first = next;
+    for (auto [type, numbers] : numbersByType.asKeyValueRange()) {
+        std::ranges::sort(numbers);
+        for (qsizetype first = 0, next = 1; next <= numbers.size(); ++next) {
+            if (next < numbers.size() && numbers[next] <= numbers[next - 1] + 1)
+                continue;
+            runs << MissingRange(type, numbers[first], numbers[next - 1]);
+            first = next;
+        }
     }
     return runs;
 }
-
-static const QString TypeName =
-    "(SELECT MAX(DESCRICAO) FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO) AS TIPO";
 
 // Some damage the engine reads over without a word. Then the lines tell of their document.
 static bool HasLines(TDatabase &data, int doc)
@@ -58,12 +98,10 @@ static bool HasLines(TDatabase &data, int doc)
 // Damage to a key can have made the last one so high that nobody could wait for a look at each.
 static QSet<int> DocsOfLines(TDatabase &data, int after, int upTo)
 {
-    QSet<int> docs;
-    data.Rows(
+    return ReadKeys(
+        data,
         "SELECT DISTINCT CODIGO_DOCUMENTO FROM DOC_DUMP_CLI WHERE CODIGO_DOCUMENTO > :DEPOIS AND CODIGO_DOCUMENTO <= :ATE",
-        {{"DEPOIS", after}, {"ATE", upTo}},
-        [&docs](const auto &, const QVariantList &row) { return docs << row[0].toInt(), true; });
-    return docs;
+        {{"DEPOIS", after}, {"ATE", upTo}});
 }
 
 static QList<int> Sorted(const QSet<int> &keys)
@@ -71,11 +109,6 @@ static QList<int> Sorted(const QSet<int> &keys)
     QList<int> sorted = keys.values();
     std::ranges::sort(sorted);
     return sorted;
-}
-
-static bool HasDoc(TDatabase &data, int doc)
-{
-    return data.Row("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", doc}}).has_value();
 }
 
 // A key may also have gone to a posting that was undone.
@@ -101,14 +134,19 @@ static QDataStream &operator>>(QDataStream &stream, TDatabaseLogin &login)
     return stream >> login.database >> login.user;
 }
 
+static auto Fields(auto &loss)
+{
+    return std::tie(loss.findings, loss.docs, loss.others, loss.unknown, loss.byRepair, loss.repeatsNumbers, loss.rows,
+                    loss.firstDocs, loss.otherNames, loss.otherDocs, loss.unread, loss.anySeries, loss.lastNumbers,
+                    loss.lastKey, loss.hasIdleKeys, loss.earlier.findings, loss.earlier.others, loss.earlier.unknown,
+                    loss.partlyBack);
+}
+
 static QByteArray Packed(const TLoss &loss)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << loss.findings << loss.docs << loss.firstDocs << loss.otherNames << loss.otherDocs << loss.otherKeys
-           << loss.rows << loss.byRepair << loss.vanished << loss.unknown << loss.unread << loss.anySeries
-           << loss.repeatsNumbers << loss.lastNumbers << loss.lastKey << loss.hasIdleKeys << loss.earlierFindings
-           << loss.earlierDocs << loss.earlierOthers << loss.earlierUnknown << loss.earlierPartlyBack;
+    std::apply([&stream](const auto &...field) { (stream << ... << field); }, Fields(loss));
     for (const TSeriesState &series : loss.series)
         stream << series.company << series.code << series.description << series.kind << series.state;
     return bytes;
@@ -118,10 +156,7 @@ static TLoss Unpacked(const QByteArray &bytes)
 {
     TLoss loss;
     QDataStream stream(bytes);
-    stream >> loss.findings >> loss.docs >> loss.firstDocs >> loss.otherNames >> loss.otherDocs >> loss.otherKeys
-        >> loss.rows >> loss.byRepair >> loss.vanished >> loss.unknown >> loss.unread >> loss.anySeries
-        >> loss.repeatsNumbers >> loss.lastNumbers >> loss.lastKey >> loss.hasIdleKeys >> loss.earlierFindings
-        >> loss.earlierDocs >> loss.earlierOthers >> loss.earlierUnknown >> loss.earlierPartlyBack;
+    std::apply([&stream](auto &...field) { (stream >> ... >> field); }, Fields(loss));
     while (!stream.atEnd()) {
         TSeriesState &series = loss.series.emplace_back();
         stream >> series.company >> series.code >> series.description >> series.kind >> series.state;
@@ -195,10 +230,12 @@ public:
             Lose("DOC_CAB_CLI", run, range);
         FindOtherDocs("DOC_CAB_FORN", "CODIGO_TIPO");
         FindOtherDocs("OBRAS", QString::number(ClientType::WorkSheet));
-        CarryNumbersOver();
+        const auto givenUp = m_present.Try(NumbersGivenUp).value_or(QMap<QString, qint64>());
+        for (const auto &[setting, number] : givenUp.asKeyValueRange())
+            KeepHighest(setting, number);
         m_loss.unknown |= !WithdrawSeries();
         m_loss.anySeries |= m_loss.unknown;
-        if (m_loss.unknown || m_loss.earlierUnknown)
+        if (m_loss.unknown || m_loss.earlier.unknown)
             m_loss.findings << UnknownDocs;
         return m_loss;
     }
@@ -265,22 +302,14 @@ private:
     {
         constexpr int MostNamed = 12;
         for (const auto &[type, number] : m_newestFirst | std::views::reverse | std::views::take(MostNamed))
-            m_loss.firstDocs << TypeOf(type) + ' ' + FormatDocNumber(number);
-    }
-
-    QString TypeOf(int type)
-    {
-        return ReadNames(m_copy, "SELECT DESCRICAO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
-                         {{"TIPO", type}})
-            .value(0);
+            m_loss.firstDocs << TBackupLog::TypeName({.type = type}, m_copy) + ' ' + FormatDocNumber(number);
     }
 
     void CountUnreadDocs(bool headersRead)
     {
         QSet<int> accounted(m_loss.docs.begin(), m_loss.docs.end());
         accounted.unite(m_rekeyed);
-        for (const int doc : EarlierLoss().value_or(TLossRecord()).droppedDocs)
-            accounted << doc;
+        accounted.unite(m_present.Try(DeletedKeys).value_or(TKeysByTable())["DOC_CAB_CLI"]);
         const auto ofLines =
             headersRead ? m_present.Try([this](TDatabase &data) { return DocsOfLines(data, m_newest, m_loss.lastKey); })
                         : std::nullopt;
@@ -326,7 +355,7 @@ private:
 
     void Lose(const QString &table, const TNumberRun &run, const TNumberRange &range)
     {
-        const QString type = TypeOf(run.type) + (table == "DOC_CAB_FORN" ? " (compras)" : "");
+        const QString type = TBackupLog::TypeName({.table = table, .type = run.type}, m_copy);
         m_loss.findings << MissingRange(type, range.from, range.to);
         if (table != "DOC_CAB_CLI")
             m_loss.otherNames << NumberRange(type, range.from, range.to);
@@ -338,23 +367,9 @@ private:
         m_loss.lastNumbers[setting] = std::max(m_loss.lastNumbers.value(setting), number);
     }
 
-    void CarryNumbersOver()
-    {
-        const auto settings = m_present.Rows(
-            "SELECT PROPNAME, PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME STARTING :NAME",
-            {{"OWNER", AppPropOwner::Everybody}, {"NAME", LostNumberSettings}});
-        for (const TRow &setting : settings.value_or(std::vector<TRow>()))
-            KeepHighest(setting.Text("PROPNAME"), setting.Large("PROP1"));
-    }
-
-    std::optional<TLossRecord> EarlierLoss()
-    {
-        return m_present.Try([](TDatabase &data) { return ReadLossRecord(data); });
-    }
-
     bool LacksDocsOf(const TPendingLoss &loss)
     {
-        return loss.unknown || !std::ranges::all_of(loss.docs, [this](int doc) { return HasDoc(m_copy, doc); });
+        return loss.unknown || !LackedOf(m_copy, {{"DOC_CAB_CLI", loss.docs}}).isEmpty();
     }
 
     // One that the copy remembers too stays pending in it by itself.
@@ -363,7 +378,7 @@ private:
         const std::vector<TPendingLoss> own = ReadLossRecord(m_copy).pending;
         std::vector<TPendingLoss> lost;
         for (const TPendingLoss &loss : earlier.pending) {
-            const bool isBack = !LacksDocsOf(loss) && LackedOf(m_copy, loss.others).isEmpty();
+            const bool isBack = !loss.unknown && LackedOf(m_copy, loss.Keys()).isEmpty();
             if (!isBack && std::ranges::find(own, loss) == own.end())
                 lost.push_back(loss);
         }
@@ -374,7 +389,7 @@ private:
     // whose documents it does not bring back. False when the present data do not tell.
     bool WithdrawSeries()
     {
-        const auto earlier = EarlierLoss();
+        const auto earlier = m_present.Try(ReadLossRecord);
         const auto all = m_present.Rows(
             "SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO, SRS_ACTIVO FROM DOC_SERIES");
         const std::vector<TPendingLoss> stillLost = StillLost(earlier.value_or(TLossRecord()));
@@ -391,24 +406,20 @@ private:
         }
         for (const TPendingLoss &loss : stillLost) {
             m_loss.repeatsNumbers |= loss.repeatsNumbers && LacksDocsOf(loss);
-            m_loss.earlierUnknown |= loss.unknown;
-            QMap<QString, QList<int>> keys = loss.others;
-            keys["DOC_CAB_CLI"] << loss.docs;
-            QMap<QString, QList<int>> lacked = LackedOf(m_copy, keys);
-            keys.removeIf([](const auto &ofTable) { return ofTable.value().isEmpty(); });
-            m_loss.earlierPartlyBack |= !loss.unknown && lacked != keys;
+            m_loss.earlier.unknown |= loss.unknown;
+            const QMap<QString, QList<int>> lacked = LackedOf(m_copy, loss.Keys());
+            m_loss.partlyBack |= !loss.unknown && lacked != loss.Keys();
             // What nobody knows is no reason to look for another copy.
             if (loss.unknown && !lacked.isEmpty())
-                m_loss.earlierFindings << loss.findings;
-            m_loss.earlierDocs << lacked.take("DOC_CAB_CLI");
+                m_loss.earlier.findings << loss.findings;
             for (const auto &[table, ofTable] : lacked.asKeyValueRange())
-                m_loss.earlierOthers[table] += ofTable;
+                m_loss.earlier.others[table] += ofTable;
         }
         for (const TPendingLoss &loss : stillLost) {
-            if (!loss.unknown && !m_loss.earlierPartlyBack)
-                m_loss.earlierFindings << loss.findings;
+            if (!loss.unknown && !m_loss.partlyBack)
+                m_loss.earlier.findings << loss.findings;
         }
-        m_loss.earlierFindings.removeAll(UnknownDocs);
+        m_loss.earlier.findings.removeAll(UnknownDocs);
         return earlier && all;
     }
 
@@ -441,7 +452,9 @@ TLoss LossByRestoring(const TDatabaseLogin &present, const TDatabaseLogin &resto
         if (error.GetKind() != EDatabaseError::Damaged)
             throw;
         // The restored data have just been made, so it is the present ones that cannot be read.
-        return {.findings = {UnknownDocs}, .unknown = true, .unread = true, .anySeries = true};
+        TLoss loss{{.findings = {UnknownDocs}, .unknown = true}};
+        loss.unread = loss.anySeries = true;
+        return loss;
     }
 }
 
@@ -453,47 +466,29 @@ void DoubtForgottenDocs(TLoss &loss)
     loss.findings << UnknownDocs;
 }
 
-// Lost lines are remembered by their document, which is lost itself where the backup does not have it either.
-static QStringList NamesWithoutLines(const TDatabaseLogin &restored, const QList<int> &docs)
-{
-    TDatabase data;
-    data.Connect(restored);
-    QStringList names;
-    for (const int key : docs) {
-        for (const TRow &doc :
-             ReadRowsOf(data, "SELECT " + TypeName + ", NUMERO FROM DOC_CAB_CLI D WHERE CODIGO_DOCUMENTO = :DOC",
-                        {{"DOC", key}}))
-            names << LinesMissing + doc.Text("TIPO") + ' ' + FormatDocNumber(doc.Large("NUMERO"));
-    }
-    return names;
-}
-
 void AddEarlierLoss(TLoss &loss, const TDatabaseLogin &restored)
 {
-    if (loss.earlierPartlyBack) {
-        QMap<QString, QList<int>> unnamed = loss.earlierOthers;
-        unnamed["DOC_CAB_CLI"] << loss.earlierDocs;
-        const QStringList withoutLines = NamesWithoutLines(restored, unnamed.take("DOC_DUMP_CLI"));
-        QMap<QString, QList<qint64>> numbers;
-        WriteBackupHistory([&](TBackupLog &log) {
-            TDatabase data;
-            data.Connect(restored);
-            numbers = log.TakeNumbersOf(unnamed, data);
-        });
-        for (const auto &[type, ofType] : numbers.asKeyValueRange())
-            loss.earlierFindings << MissingRuns(type, ofType);
+    if (loss.partlyBack) {
+        TDatabase data;
+        data.Connect(restored);
+        QMap<QString, QList<int>> unnamed = loss.earlier.others;
+        // Lost lines are remembered by their document, which is lost itself where the backup does not have it either.
+        const QStringList withoutLines = DocNames(data, unnamed.take("DOC_DUMP_CLI"));
+        WriteBackupHistory(
+            [&](TBackupLog &log) { loss.earlier.findings << MissingRuns(log.TakeDocs(unnamed, data), data); });
         for (const auto &[table, keys] : unnamed.asKeyValueRange()) {
             if (!keys.isEmpty())
-                loss.earlierFindings << QString("Faltam %1: %2.").arg(RowsOf(table)).arg(keys.size());
+                loss.earlier.findings << QString("Faltam %1: %2.").arg(RowsOf(table)).arg(keys.size());
         }
-        loss.earlierFindings << withoutLines;
+        for (const QString &doc : withoutLines)
+            loss.earlier.findings << LinesMissing + doc;
     }
-    if (!loss.earlierFindings.isEmpty())
+    if (!loss.earlier.findings.isEmpty())
         loss.findings
-            << (loss.earlierPartlyBack
+            << (loss.partlyBack
                     ? "Uma perda anterior estava por resolver, e esta cópia só desfaz uma parte dela. O resto:"
                     : "Uma perda anterior estava por resolver, e esta cópia não a desfaz. Era esta:")
-            << loss.earlierFindings;
+            << loss.earlier.findings;
     loss.findings.removeDuplicates();
 }
 
@@ -532,44 +527,33 @@ static int WorthOf(const QString &table, const std::optional<qint64> &lostRows)
     return cards.contains(table) ? int(*lostRows) : 1;
 }
 
-static QList<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
+static QSet<int> DroppedDocs(TOldData &old, TDatabase &repaired, int lastKey, bool headersWent)
 {
-    QSet<int> accounted;
-    repaired.Rows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI", {},
-                  [&accounted](const auto &, const QVariantList &row) { return accounted << row[0].toInt(), true; });
-    for (const int doc : ReadLossRecord(repaired).droppedDocs)
-        accounted << doc;
+    const QSet<int> accounted =
+        ReadKeys(repaired, "SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI").unite(DeletedKeys(repaired)["DOC_CAB_CLI"]);
     QSet<int> dropped = DocsOfLines(repaired, 0, lastKey);
     dropped.subtract(accounted);
     for (int doc = 1; headersWent && doc <= lastKey; ++doc) {
         if (!accounted.contains(doc) && !dropped.contains(doc) && HadDoc(old, doc))
             dropped << doc;
     }
-    return Sorted(dropped);
+    return dropped;
 }
 
 // A document that gathers others has their lines, until it is cancelled.
 static QStringList DocsWithoutLines(TDatabase &data, const QString &side, std::initializer_list<int> typesWithNone)
 {
-    const auto rows = ReadRowsOf(
-        data, QString("SELECT %2, NUMERO, CODIGO_DOCUMENTO FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %3"
-                      " AND CODIGO_ESTADO <> %4"
+    QSet<int> docs = ReadKeys(
+        data, QString("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_%1 D WHERE CODIGO_TIPO NOT IN %2 AND CODIGO_ESTADO <> %3"
                       " AND NOT EXISTS(SELECT 1 FROM DOC_DUMP_%1 L WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO)")
-                  .arg(side, TypeName, SQLList(typesWithNone), QString::number(DocState::Cancelled)));
-    if (rows.empty())
-        return {};
+                  .arg(side, SQLList(typesWithNone), QString::number(DocState::Cancelled)));
     // At once, for the lines have no index by it.
-    QSet<int> gathering;
-    for (const TRow &row : ReadRowsOf(
-             data, "SELECT DISTINCT CODIGO_DOC_ASSOC AS DOC FROM DOC_DUMP_" + side + " WHERE CODIGO_DOC_ASSOC > 0"))
-        gathering << row.Int("DOC");
-    QStringList docs;
-    for (const TRow &doc : rows) {
-        if (!gathering.contains(doc.Int("CODIGO_DOCUMENTO")))
-            docs << (side == "CLI" ? LinesMissing : "Sem linhas, de fornecedor: ") + doc.Text("TIPO") + ' '
-                        + FormatDocNumber(doc.Large("NUMERO"));
-    }
-    return docs;
+    if (!docs.isEmpty())
+        docs -= ReadKeys(data, "SELECT DISTINCT CODIGO_DOC_ASSOC FROM DOC_DUMP_" + side);
+    QStringList findings;
+    for (const QString &name : DocNames(data, Sorted(docs), "DOC_CAB_" + side))
+        findings << (side == "CLI" ? LinesMissing : "Sem linhas, de fornecedor: ") + name;
+    return findings;
 }
 
 static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin &repaired, const QList<int> &knownLost,
@@ -587,14 +571,12 @@ static TLoss CompareRepaired(const TDatabaseLogin &damaged, const TDatabaseLogin
             throw EDatabaseError(EDatabaseError::Other,
                                  "A reparação perderia " + RowsOf(vital) + ", e sem isso não se pode trabalhar.");
     }
-    TLoss loss{.byRepair = true, .lastKey = LastKey(data)};
+    TLoss loss{{.byRepair = true}};
+    loss.lastKey = LastKey(data);
     if (asked != Nothing)
         loss.lastKey = std::max(loss.lastKey, old.Try(LastKey).value_or(0));
-    loss.docs = DroppedDocs(old, data, loss.lastKey, asked == Everything && tables.contains("DOC_CAB_CLI"));
-    for (const int doc : knownLost) {
-        if (!std::ranges::binary_search(loss.docs, doc))
-            loss.docs.insert(std::ranges::lower_bound(loss.docs, doc), doc);
-    }
+    loss.docs = Sorted(DroppedDocs(old, data, loss.lastKey, asked == Everything && tables.contains("DOC_CAB_CLI"))
+                           .unite({knownLost.begin(), knownLost.end()}));
     QStringList details;
     if (!loss.docs.isEmpty()) {
         loss.anySeries = true;
@@ -637,91 +619,56 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
     return CompareApart(RepairedApart, damaged, repaired, knownLost, Nothing);
 }
 
-static qint64 LastOfRun(TDatabase &data, const TBackupLog::TWhose &whose, qint64 number)
+static bool IsBeforeAnother(const TNumberedDoc &doc, TDatabase &data)
 {
-    const qint64 first = number / NumbersInSeries * NumbersInSeries;
     return data
         .Row(
-            "SELECT MAX(NUMERO) FROM DOC_CAB_CLI WHERE NUMERO BETWEEN :PRIMEIRO AND :ULTIMO"
-            " AND ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
-            {{"PRIMEIRO", first},
-             {"ULTIMO", first + NumbersInSeries - 1},
-             {"EMPRESA", whose.company},
-             {"TIPO", whose.type}})
-        ->first()
-        .toLongLong();
+            "SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO"
+            " AND NUMERO > :NUMERO AND NUMERO <= :ULTIMO",
+            {{"EMPRESA", doc.company},
+             {"TIPO", doc.type},
+             {"NUMERO", doc.number},
+             {"ULTIMO", (doc.number / NumbersInSeries + 1) * NumbersInSeries - 1}})
+        .has_value();
 }
 
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired)
 {
     TDatabase data;
     data.Connect(repaired);
-    const QSet<int> lost(loss.docs.begin(), loss.docs.end());
+    std::vector<TNumberedDoc> last = log.DocsByKey(log.LastRecord(), loss.docs, data);
+    std::erase_if(last, [&data](const TNumberedDoc &doc) { return IsBeforeAnother(doc, data); });
+    loss.findings << MissingRuns(last, data);
+    // Otherwise the series' own ends have told which of them could repeat one.
     const int thisYear = ServerNow().date().year() % 100;
-    const int record = log.LastRecord();
-    for (
-        const TRow &run : ReadRowsOf(
-            log.Database(),
-            "SELECT HSTD_CMP_NAME AS EMPRESA, HSTD_DOC_TYPE AS TIPO, MIN(HSTD_DOC_NUM) AS DE, MAX(HSTD_DOC_NUM) AS ATE,"
-            " MAX(HSTD_DOC_ID) AS DOC FROM LOG_HST_DET WHERE HSTD_HST_ID = :REGISTO"
-            " GROUP BY HSTD_DOC_TYPE, HSTD_CMP_NAME, FLOOR(HSTD_DOC_NUM / 1000000)",
-            {{"REGISTO", record}})) {
-        const qint64 left =
-            lost.contains(run.Int("DOC"))
-                ? LastOfRun(data, log.WhoseDocs(record, run.Text("EMPRESA"), run.Text("TIPO"), data), run.Large("ATE"))
-                : run.Large("ATE");
-        if (left >= run.Large("ATE"))
-            continue;
-        loss.findings << MissingRange(run.Text("TIPO"), std::max(left + 1, run.Large("DE")), run.Large("ATE"));
-        // Otherwise the series' own ends have told which of them could repeat one.
-        if (loss.anySeries && run.Large("ATE") / NumbersInSeries / 100 == thisYear)
-            loss.repeatsNumbers = true;
-    }
+    if (loss.anySeries)
+        loss.repeatsNumbers |= std::ranges::any_of(
+            last, [thisYear](const TNumberedDoc &doc) { return doc.number / NumbersInSeries / 100 == thisYear; });
 }
 
-void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired)
+void AddLacking(TLoss &loss, TLacking lacking, const TDatabaseLogin &newData)
 {
-    QMap<QString, QList<qint64>> numbersByName;
-    TDatabase data;
-    data.Connect(repaired);
-    for (const TNumberedDoc &doc : lost) {
-        const bool ofClient = doc.table == "DOC_CAB_CLI";
-        if (ofClient && doc.type != ClientType::SupplierOrder)
-            continue;
-        if (!ofClient) {
+    std::erase_if(lacking.others, [](const TNumberedDoc &doc) {
+        return doc.table == "DOC_CAB_CLI" && doc.type != ClientType::SupplierOrder;
+    });
+    for (const TNumberedDoc &doc : lacking.others) {
+        if (doc.table != "DOC_CAB_CLI") {
             loss.otherDocs = true;
-            loss.otherKeys[doc.table] << doc.key;
+            loss.others[doc.table] << doc.key;
         }
         qint64 &last = loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)];
         last = std::max(last, doc.number);
-        numbersByName[TBackupLog::TypeName(doc, data)] << doc.number;
     }
-    // They come in the order of their numbers.
-    for (const auto &[name, numbers] : numbersByName.asKeyValueRange())
-        loss.findings << MissingRuns(name, numbers);
-}
-
-void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost)
-{
-    for (const auto &[table, keys] : lost.asKeyValueRange()) {
+    TDatabase data;
+    data.Connect(newData);
+    loss.findings << MissingRuns(lacking.others, data);
+    for (const auto &[table, keys] : lacking.parties.asKeyValueRange()) {
         loss.findings << QString("Faltam %1 que os documentos indicam: %2.").arg(RowsOf(table)).arg(keys.size());
-        loss.otherKeys[table] << keys;
+        loss.others[table] << keys;
         loss.rows = std::max(0, loss.rows - int(keys.size()));
     }
-}
-
-void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs)
-{
-    for (const TDocWithoutLines &doc : docs) {
+    for (const TDocWithoutLines &doc : lacking.withoutLines) {
         loss.findings << LinesMissing + doc.name;
-        loss.otherKeys["DOC_DUMP_CLI"] << doc.key;
+        loss.others["DOC_DUMP_CLI"] << doc.key;
     }
-}
-
-void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied)
-{
-    for (const auto &[table, rows] : emptied.asKeyValueRange())
-        loss.findings << QString("Textos ou imagens ilegíveis, que ficaram vazios (se já não o estavam), de %1: %2.")
-                             .arg(RowsOf(table))
-                             .arg(rows);
 }

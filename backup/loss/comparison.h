@@ -3,8 +3,7 @@
 #include "backup/loss/loss.h"
 
 class TBackupLog;
-struct TDocWithoutLines;
-struct TNumberedDoc;
+struct TLacking;
 
 // What the new data lack of the old ones, which may be damaged, new or gone. After some damage the engine answers only
 // when all have left the file: the program must have no connection to the old data meanwhile.
@@ -24,9 +23,5 @@ TLoss LossByRepairing(const TDatabaseLogin &damaged, const TDatabaseLogin &repai
 // known whether that puts all series in doubt.
 void NameLostFromLog(TLoss &loss, TBackupLog &log, const TDatabaseLogin &repaired);
 // Purchases, work sheets and orders to suppliers, which have no series: their numbers go on after the lost ones.
-void AddLossOfOthers(TLoss &loss, const std::vector<TNumberedDoc> &lost, const TDatabaseLogin &repaired);
-// Clients, suppliers and articles that documents name, by table.
-void AddLossOfParties(TLoss &loss, const QMap<QString, QList<int>> &lost);
-void AddLossOfLines(TLoss &loss, const std::vector<TDocWithoutLines> &docs);
-// The numbers of rows that have lost a text or an image, by table.
-void AddLossOfTexts(TLoss &loss, const QMap<QString, int> &emptied);
+// Clients, suppliers and articles that documents name, and lines.
+void AddLacking(TLoss &loss, TLacking lacking, const TDatabaseLogin &newData);

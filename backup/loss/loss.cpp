@@ -1,7 +1,9 @@
 #include "backup/loss/loss.h"
 
-#include "backup/datachecks.h"
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
+#include "backup/ground/datachecks.h"
+#include "backup/loss/numbergaps.h"
+#include "certification/lostnumbers.h"
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -17,17 +19,9 @@
 static const TParams RecordKey{{"OWNER", AppPropOwner::WorkstationJobs}, {"NAME", "PerdaDeDados"}};
 static const QString RecordRow = " FROM APP_PROPS_HUGE WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
 
-bool IsRecentLoss(const QDateTime &repaired)
-{
-    constexpr int DaysToNoticeLoss = 60;
-    return repaired.isValid() && repaired.daysTo(ServerNow()) < DaysToNoticeLoss;
-}
-
 static QJsonArray ToJson(const QList<int> &keys)
 {
-    QJsonArray array;
-    std::ranges::copy(keys, std::back_inserter(array));
-    return array;
+    return QJsonArray::fromVariantList({keys.begin(), keys.end()});
 }
 
 static QList<int> Keys(const QJsonValue &stored)
@@ -55,14 +49,16 @@ static QMap<QString, QList<int>> KeysByTable(const QJsonValue &stored)
     return keysByTable;
 }
 
+static QJsonObject Stored(TDatabase &data)
+{
+    return QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
+}
+
 TLossRecord ReadLossRecord(TDatabase &data)
 {
-    const QJsonObject stored =
-        QJsonDocument::fromJson(ReadNames(data, "SELECT PROP" + RecordRow, RecordKey).value(0).toUtf8()).object();
+    const QJsonObject stored = Stored(data);
     TLossRecord record{.repaired = QDateTime::fromString(stored["repaired"].toString(), Qt::ISODate),
-                       .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate),
-                       .droppedDocs = Keys(stored["droppedDocs"]),
-                       .droppedOthers = KeysByTable(stored["droppedOthers"])};
+                       .vanished = QDateTime::fromString(stored["vanished"].toString(), Qt::ISODate)};
     for (const QJsonValue &loss : stored["pending"].toArray()) {
         TPendingLoss pending{.findings = loss["findings"].toVariant().toStringList(),
                              .docs = Keys(loss["docs"]),
@@ -71,7 +67,8 @@ TLossRecord ReadLossRecord(TDatabase &data)
                              .byRepair = loss["byRepair"].toBool(),
                              .vanished = loss["vanished"].toBool(),
                              .repeatsNumbers = loss["repeatsInAnySeries"].toBool(),
-                             .rows = loss["rows"].toInt()};
+                             .rows = loss["rows"].toInt(),
+                             .ends = Keys(loss["ends"])};
         // Until version 208 there was one mark, also for numbers whose series were known. These two could leave others.
         if (loss["repeatsInAnySeries"].isUndefined())
             pending.repeatsNumbers = loss["repeatsNumbers"].toBool() && (pending.unknown || pending.byRepair);
@@ -91,22 +88,31 @@ void WriteLossRecord(TDatabase &data, const TLossRecord &record)
                                {"byRepair", loss.byRepair},
                                {"vanished", loss.vanished},
                                {"repeatsInAnySeries", loss.repeatsNumbers},
-                               {"rows", loss.rows}};
-    const QJsonObject stored{{"pending", pending},
-                             {"repaired", record.repaired.toString(Qt::ISODate)},
-                             {"vanished", record.vanished.toString(Qt::ISODate)},
-                             {"droppedDocs", ToJson(record.droppedDocs)},
-                             {"droppedOthers", ToJson(record.droppedOthers)}};
+                               {"rows", loss.rows},
+                               {"ends", ToJson(loss.ends)}};
+    // With what DeletedKeys reads there.
+    QJsonObject stored = Stored(data);
+    stored["pending"] = pending;
+    stored["repaired"] = record.repaired.toString(Qt::ISODate);
+    stored["vanished"] = record.vanished.toString(Qt::ISODate);
     TParams row = RecordKey;
     row.Set("PROP", QString::fromUtf8(QJsonDocument(stored).toJson(QJsonDocument::Compact)));
     data.Execute("DELETE" + RecordRow, RecordKey);
     data.Execute("INSERT INTO APP_PROPS_HUGE (CODIGO_UTILIZADOR, PROPNAME, PROP) VALUES (:OWNER, :NAME, :PROP)", row);
 }
 
+QMap<QString, QList<int>> TPendingLoss::Keys() const
+{
+    QMap<QString, QList<int>> keys = others;
+    if (!docs.isEmpty())
+        keys["DOC_CAB_CLI"] = docs;
+    return keys;
+}
+
 qsizetype TPendingLoss::Recoverable() const
 {
-    qsizetype count = docs.size() + rows;
-    for (const QList<int> &keys : others)
+    qsizetype count = rows;
+    for (const QList<int> &keys : Keys())
         count += keys.size();
     // A document that somebody has changed has no key here.
     return vanished ? std::max<qsizetype>(count, 1) : count;
@@ -178,42 +184,31 @@ static void Log(TDatabase &data, int category, const QStringList &lines, const Q
 // One for everybody, which never goes back.
 static void RaiseSetting(TDatabase &data, const QString &name, qint64 value)
 {
-    TParams row{{"OWNER", AppPropOwner::Everybody}, {"NAME", name}};
-    const QStringList stored =
-        ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME", row);
-    row.Set("VALOR", QString::number(std::max(value, stored.value(0).toLongLong())));
-    data.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, :VALOR)"
-        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-        row);
+    const qint64 former = ReadSetting(data, name).prop1.toLongLong();
+    WriteSetting(data, name, {.prop1 = QString::number(std::max(value, former))});
 }
 
 static void Record(TDatabase &data, const TLoss &loss, const QDateTime &now)
 {
     TLossRecord record = ReadLossRecord(data);
+    TPendingLoss pending = loss;
+    for (const auto &[table, keys] : loss.earlier.others.asKeyValueRange())
+        (table == "DOC_CAB_CLI" ? pending.docs : pending.others[table]) += keys;
+    pending.unknown |= loss.earlier.unknown;
     // What vanished is found after the other losses, whose settlement it joins.
-    QMap<QString, QList<int>> others = loss.earlierOthers;
-    for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())
-        others[table] += keys;
-    const auto place = loss.vanished ? record.pending.end() : record.pending.begin();
-    record.pending.insert(place, {.findings = loss.findings,
-                                  .docs = loss.docs + loss.earlierDocs,
-                                  .others = others,
-                                  .unknown = loss.unknown || loss.earlierUnknown,
-                                  .byRepair = loss.byRepair,
-                                  .vanished = loss.vanished,
-                                  .repeatsNumbers = loss.repeatsNumbers,
-                                  .rows = loss.rows});
+    record.pending.insert(loss.vanished ? record.pending.end() : record.pending.begin(), pending);
     if (loss.byRepair || loss.vanished)
-        record.droppedDocs += loss.docs;
-    for (const auto &[table, keys] : loss.otherKeys.asKeyValueRange())
-        record.droppedOthers[table] += keys;
+        AddDeletedKeys(data, "DOC_CAB_CLI", loss.docs);
+    for (const auto &[table, keys] : loss.others.asKeyValueRange())
+        AddDeletedKeys(data, table, keys);
+    if (loss.byRepair && !loss.docs.isEmpty())
+        SettleNumberGaps(data);
     if (loss.vanished && !loss.docs.isEmpty())
         record.vanished = now;
     if (loss.byRepair)
         record.repaired = now;
     // Documents that have lost their lines are among the findings, and must not stop every start.
-    if (loss.byRepair || loss.otherKeys.contains("DOC_DUMP_CLI"))
+    if (loss.byRepair || loss.others.contains("DOC_DUMP_CLI"))
         RaiseSetting(data, WholeDocsMark, data.NextValue("GEN_DOC_CAB_CLI", 0));
     WriteLossRecord(data, record);
     QStringList lines = loss.findings;

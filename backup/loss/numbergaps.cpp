@@ -1,6 +1,8 @@
 #include "backup/loss/numbergaps.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
+#include "certification/lostnumbers.h"
+#include "certification/seal.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 
@@ -39,4 +41,26 @@ std::vector<TNumberGap> FindNumberGaps(TDatabase &data)
         gaps.push_back({gap.Int("ANTES"), gap.Int("CODIGO_DOCUMENTO"),
                         NumberRange(gap.Text("DESCRICAO"), gap.Large("DE"), gap.Large("ATE"))});
     return gaps;
+}
+
+// Among the tables of DeletedKeys.
+static const QString Neighbours = "VIZINHOS_DE_FALTAS";
+
+std::vector<TNumberGap> NewNumberGaps()
+{
+    const TKeysByTable deleted = DeletedKeys(TDatabase::Main());
+    std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
+    std::erase_if(gaps, [docs = deleted["DOC_CAB_CLI"], told = deleted[Neighbours]](const TNumberGap &gap) {
+        return IsOlderThanSeals(gap.after) || (told.contains(gap.before) && told.contains(gap.after))
+               || std::ranges::any_of(docs, [&gap](int doc) { return doc > gap.before && doc < gap.after; });
+    });
+    return gaps;
+}
+
+void SettleNumberGaps(TDatabase &data)
+{
+    QList<int> neighbours;
+    for (const TNumberGap &gap : FindNumberGaps(data))
+        neighbours << gap.before << gap.after;
+    AddDeletedKeys(data, Neighbours, neighbours);
 }

@@ -19,3 +19,7 @@ struct TNumberGap
     QString Finding() const;
 };
 std::vector<TNumberGap> FindNumberGaps(TDatabase &data);
+// Those that nobody has been told of, nor of a lost document between their neighbours.
+std::vector<TNumberGap> NewNumberGaps();
+// All that there are have been told.
+void SettleNumberGaps(TDatabase &data);

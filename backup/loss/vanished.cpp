@@ -1,10 +1,9 @@
 #include "backup/loss/vanished.h"
 
-#include "backup/log/backuplog.h"
+#include "backup/ground/catalog.h"
+#include "backup/log/lacking.h"
 #include "backup/loss/comparison.h"
 #include "backup/loss/numbergaps.h"
-#include "backup/runs/anonymise.h"
-#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversion.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "certification/keysetup.h"
@@ -16,7 +15,6 @@
 #include "documents/posting.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
-#include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/progress.h"
@@ -42,27 +40,34 @@ static QString Finding(const TCutSeries &cut, const QString &seriesCode)
     return MissingRange(type, cut.last + 1, cut.issued);
 }
 
+static bool HasLost(const TCutSeries &cut, const TNumberedDoc &doc)
+{
+    const qint64 last = cut.issued > 0 ? cut.issued : (cut.last / NumbersInSeries + 1) * NumbersInSeries - 1;
+    return doc.table == "DOC_CAB_CLI" && doc.company == cut.company && doc.type == cut.docType && doc.number > cut.last
+           && doc.number <= last;
+}
+
 // The keys of what is missing at the end of the series, or every backup, repair and restore would miss it anew. The
 // backup log names those that a backup had; of the others their lines are left. What else the log misses stays damage.
-static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const TLossRecord &settled)
+static QList<int> LostDocs(const std::vector<TCutSeries> &cuts)
 {
-    QList<int> missing, docs;
+    TDatabase &business = TDatabase::Main();
+    TLacking lacking;
     const QString failure = WriteBackupHistory([&](TBackupLog &log) {
-        TDatabase &business = TDatabase::Main();
-        const int record = log.RecordOf(business);
-        missing = log.MissingIn(business, record, settled).docs;
-        for (const TCutSeries &cut : cuts) {
-            const qint64 end = (cut.last / NumbersInSeries + 1) * NumbersInSeries;
-            docs += log.DocsOf(record, cut.docType, SeriesTypeName(cut.docType), cut.last + 1,
-                               cut.issued > 0 ? cut.issued : end - 1);
-        }
+        lacking = WhatIsLacking(log, business, TDepth::Documents, business);
+        std::ranges::copy(log.DocsByKey(lacking.record, lacking.docs, business), std::back_inserter(lacking.others));
     });
     if (!failure.isEmpty())
         return {};
-    docs.removeIf([&missing](int doc) { return !missing.contains(doc); });
+    QList<int> docs;
+    for (const TNumberedDoc &doc : lacking.others) {
+        if (std::ranges::any_of(cuts, [&doc](const TCutSeries &cut) { return HasLost(cut, doc); }))
+            docs << doc.key;
+    }
+    const QSet<int> settled = DeletedKeys(business)["DOC_CAB_CLI"];
     for (const TRow &line : ReadRows("SELECT DISTINCT L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L LEFT JOIN DOC_CAB_CLI D"
                                      " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE D.CODIGO_DOCUMENTO IS NULL")) {
-        if (const int doc = line.Int("CODIGO_DOCUMENTO"); !missing.contains(doc) && !settled.droppedDocs.contains(doc))
+        if (const int doc = line.Int("CODIGO_DOCUMENTO"); !lacking.docs.contains(doc) && !settled.contains(doc))
             docs << doc;
     }
     return docs;
@@ -70,7 +75,7 @@ static QList<int> LostDocs(const std::vector<TCutSeries> &cuts, const TLossRecor
 
 static TLoss LossOf(const std::vector<TCutSeries> &cuts)
 {
-    TLoss loss{.vanished = true};
+    TLoss loss{{.vanished = true}};
     const int thisYear = ServerNow().date().year() % 100;
     for (const TCutSeries &cut : cuts) {
         const TRow series =
@@ -79,6 +84,7 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
                 .value();
         const QString code = series.Text("SRS_CODIGO");
         loss.findings << Finding(cut, code);
+        loss.ends << cut.doc;
         // No number returns where the last document is there, though changed; nor does one of an earlier year, once it
         // is known.
         const bool mayReturn = !cut.changed && (cut.issued == 0 || cut.issued / NumbersInSeries / 100 == thisYear);
@@ -90,19 +96,6 @@ static TLoss LossOf(const std::vector<TCutSeries> &cuts)
     }
     loss.findings.removeDuplicates();
     return loss;
-}
-
-QString TChangedDocs::Text() const
-{
-    return WithRest(first, count);
-}
-
-static QList<int> DocsWhere(const QString &condition)
-{
-    QList<int> docs;
-    ForEachRow("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE " + condition + " ORDER BY CODIGO_DOCUMENTO", {},
-               [&docs](const TRow &doc) { docs << doc.Int("CODIGO_DOCUMENTO"); });
-    return docs;
 }
 
 // The moment at which each was registered. Where two data have gone on apart, one key may be that of two documents.
@@ -120,8 +113,10 @@ static QMap<int, QDateTime> RegisteredWhere(const QString &condition)
 static QList<int> AllChanged(const TStepProgress &progress)
 {
     constexpr qsizetype AtOnce = 5000;
-    const QList<int> docs = DocsWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
-                                      + SQLList(ClientType::Unsealed));
+    const QList<int> docs =
+        RegisteredWhere("DCC_CHK <> '' OR (DCC_SRS_ID + 0 > 0 AND NUMERO + 0 > 0) OR CODIGO_TIPO NOT IN "
+                        + SQLList(ClientType::Unsealed))
+            .keys();
     QList<int> changed;
     for (qsizetype i = 0; i < docs.size(); i += AtOnce) {
         changed += FindChangedDocs(docs.mid(i, AtOnce)).values();
@@ -132,34 +127,10 @@ static QList<int> AllChanged(const TStepProgress &progress)
     return changed;
 }
 
-// Nobody has to hear of those of the time before the seals, nor again of what a loss has told: the administrative log
-// knows it, or the keys that a repair has dropped.
-static std::vector<TNumberGap> NewNumberGaps()
-{
-    const QList<int> dropped = ReadLossRecord().droppedDocs;
-    std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
-    std::erase_if(gaps, [&dropped](const TNumberGap &gap) {
-        return IsOlderThanSeals(gap.after)
-               || std::ranges::any_of(dropped, [&gap](int doc) { return doc > gap.before && doc < gap.after; })
-               || RowExists("SELECT 1 FROM LOG_ADM WHERE DESCRICAO = :TEXTO",
-                            {{"TEXTO", gap.Finding().left(LongestLogText)}});
-    });
-    return gaps;
-}
-
-static TChangedDocs Named(const QList<int> &docs, TDatabase &data)
+static QStringList FirstNames(const QList<int> &docs, TDatabase &data)
 {
     constexpr qsizetype MostNamed = 12;
-    TChangedDocs named{.count = docs.size()};
-    for (const int doc : docs.first(std::min(docs.size(), MostNamed))) {
-        for (const TRow &row : ReadRowsOf(data,
-                                          "SELECT T.DESCRICAO, D.NUMERO FROM DOC_CAB_CLI D LEFT JOIN TIPOS_DOCUMENTO T"
-                                          " ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
-                                          " WHERE D.CODIGO_DOCUMENTO = :DOC",
-                                          {{"DOC", doc}}))
-            named.first << row.Text("DESCRICAO") + ' ' + FormatDocNumber(row.Large("NUMERO"));
-    }
-    return named;
+    return DocNames(data, docs.first(std::min(docs.size(), MostNamed)));
 }
 
 TDocsFromOutside::TDocsFromOutside(const TDatabaseLogin &restored, const TStepProgress &progress) : m_restored(restored)
@@ -255,24 +226,20 @@ void TDocsFromOutside::CompareWith(const TDatabaseLogin &present)
     std::ranges::sort(m_changed);
 }
 
-TChangedDocs TDocsFromOutside::Changed() const
+QString TDocsFromOutside::Changed() const
 {
     TDatabase data;
     data.Connect(m_restored);
-    return Named(m_changed, data);
+    return WithRest(FirstNames(m_changed, data), m_changed.size());
 }
 
-static const TParams UncheckedMark{{"OWNER", AppPropOwner::Everybody}, {"NAME", "SelosPorConferir"}};
-static const QString UncheckedRow = " FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME";
+static const QString UncheckedMark = "SelosPorConferir";
 
 void LeaveUnchecked(const TDatabaseLogin &restored)
 {
     TDatabase data;
     data.Connect(restored);
-    data.Execute(
-        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1) VALUES (:OWNER, :NAME, 'S')"
-        " MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
-        UncheckedMark);
+    WriteSetting(data, UncheckedMark, {.prop1 = "S"});
 }
 
 // But for those that a finding on the end of their series names.
@@ -286,11 +253,11 @@ static QStringList ChangedByStrangers(const std::vector<TCutSeries> &cuts)
         if (cut.issued == 0)
             docs.removeOne(cut.doc);
     }
-    const TChangedDocs changed = Named(docs, TDatabase::Main());
+    const QStringList first = FirstNames(docs, TDatabase::Main());
     QStringList findings;
-    for (const QString &doc : changed.first)
+    for (const QString &doc : first)
         findings << "Alterado fora do programa: " + doc;
-    if (const qsizetype more = changed.count - changed.first.size(); more > 0)
+    if (const qsizetype more = docs.size() - first.size(); more > 0)
         findings << "Alterados fora do programa: mais " + QString::number(more) + " documentos";
     return findings;
 }
@@ -303,28 +270,19 @@ static std::vector<TCutSeries> CutSeriesAfterRepair()
     return cuts;
 }
 
-// Every posting notes its document. So only converted data can be without notes, until the next one is issued.
-static bool HaveIssuedSinceConversion()
-{
-    return RowExists(
-        "SELECT 1 FROM DOC_CAB_CLI WHERE DCC_SRS_ID + 0 > 0 AND DATA_REGISTO > (SELECT COALESCE(MAX(DATA), '1900-01-01')"
-        " FROM LOG_ADM WHERE DESCRICAO STARTING '"
-        + QString(ConversionLogText) + "')");
-}
-
 static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &record)
 {
     // Data that were converted before the key came: what they ended with is still there, or another workstation
     // remembers it.
-    if (AreLastDocsAsRemembered() || (AreLastDocsNew() && !HaveIssuedSinceConversion())) {
+    if (AreLastDocsAsRemembered() || AreLastDocsNew()) {
         AcceptVanishedDocs();
-        return {.vanished = true};
+        return {{.vanished = true}};
     }
     ForgetRememberedLastDocs();
     const bool repaired = std::ranges::any_of(record.pending, &TPendingLoss::byRepair);
     cuts = repaired ? CutSeriesAfterRepair() : FindCutSeries();
     // One that came back without its lines is told by the restore.
-    std::erase_if(cuts, [lines = record.droppedOthers.value("DOC_DUMP_CLI")](const TCutSeries &cut) {
+    std::erase_if(cuts, [lines = DeletedKeys(TDatabase::Main())["DOC_DUMP_CLI"]](const TCutSeries &cut) {
         return cut.changed && lines.contains(cut.doc);
     });
     return LossOf(cuts);
@@ -332,28 +290,29 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &reco
 
 // An older file of the database in its place has nothing that would tell, but the log lies beside it. What was issued
 // after the last backup, nobody knows.
-static void AddLossByOlderFile(TLoss &loss, const TLossRecord &settled)
+static void AddLossByOlderFile(TLoss &loss)
 {
     TDatabase &business = TDatabase::Main();
     // Nobody needs a log before the first backup.
-    if (!TBackupLog::Exists()
-        && !RowExists("SELECT 1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME AND PROP1 > ''",
-                      {{"OWNER", AppPropOwner::Everybody}, {"NAME", DocsRecordMark}}))
+    if (!TBackupLog::Exists() && ReadSetting(business, DocsRecordMark).prop1.isEmpty())
         return;
     WriteBackupHistory([&](TBackupLog &history) {
-        const TBackupLog::TOlderFile older = history.FindOlderFile(business, settled);
-        if (older.text.isEmpty())
+        // Comparing takes longer, and nearly all starts are spared it.
+        const TLacking older = history.RecordOf(business).outdated
+                                   ? WhatIsLacking(history, business, TDepth::Documents, business)
+                                   : TLacking();
+        if (older.olderFile.isEmpty())
             return;
         loss.unknown = loss.anySeries = true;
-        loss.findings << older.text;
-        loss.docs = older.missing.docs;
+        loss.findings << older.olderFile;
+        loss.docs = older.docs;
         loss.lastKey = history.NewestDoc(older.record);
         loss.lastNumbers.insert(older.numbers);
-        for (const TNumberedDoc &doc : history.DocsByKey(older.record, older.missing.docs, business)) {
+        for (const TNumberedDoc &doc : history.DocsByKey(older.record, older.docs, business)) {
             qint64 &last = loss.lastNumbers[LostNumberSetting(doc.table, doc.company, doc.type, doc.number)];
             last = std::max(last, doc.number);
         }
-        AddLossOfOthers(loss, older.missing.others, business.Login());
+        AddLacking(loss, older, business.Login());
     });
 }
 
@@ -369,25 +328,28 @@ void EnterVanishedDocs()
     const TLossRecord record = ReadLossRecord();
     std::vector<TCutSeries> cuts;
     TLoss loss = FindVanished(cuts, record);
-    const bool unchecked = RowExists("SELECT 1" + UncheckedRow, UncheckedMark);
+    const auto isKnown = [&record](int end) {
+        return std::ranges::any_of(record.pending, [end](const auto &pending) { return pending.ends.contains(end); });
+    };
+    const qsizetype atEnds = loss.findings.size();
+    const bool unchecked = !ReadSetting(TDatabase::Main(), UncheckedMark).prop1.isEmpty();
     if (unchecked) {
         for (const TNumberGap &gap : NewNumberGaps())
             loss.findings << gap.Finding();
         loss.findings << ChangedByStrangers(cuts);
     }
-    AddLossByOlderFile(loss, record);
-    const QStringList known = record.Findings();
-    const bool isNew =
-        std::ranges::any_of(loss.findings, [&known](const QString &finding) { return !known.contains(finding); });
-    if (isNew || !loss.series.empty()) {
-        for (const int doc : LostDocs(cuts, record)) {
+    AddLossByOlderFile(loss);
+    if (loss.findings.size() > atEnds || !loss.series.empty() || !std::ranges::all_of(loss.ends, isKnown)) {
+        for (const int doc : LostDocs(cuts)) {
             if (!loss.docs.contains(doc))
                 loss.docs << doc;
         }
         EnterLoss(TDatabase::Main().Login(), loss, ServerNow());
     }
-    if (unchecked)
-        ExecSQL("DELETE" + UncheckedRow, UncheckedMark);
+    if (unchecked) {
+        SettleNumberGaps(TDatabase::Main());
+        WriteSetting(TDatabase::Main(), UncheckedMark, {});
+    }
 }
 
 void AcceptVanishedDocs()

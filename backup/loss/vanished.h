@@ -1,7 +1,7 @@
 #pragma once
 
+#include "backup/ground/runcontext.h"
 #include "backup/loss/loss.h"
-#include "backup/runs/runcontext.h"
 
 // Documents that went without a restore or a repair: somebody has deleted them in the database. Where a series no
 // longer ends with the last document that it gave out, this enters a loss, which suspends it until a supervisor
@@ -9,13 +9,6 @@
 void EnterVanishedDocs();
 // The same for documents that are there, but not as they were issued. At the end of a series every start finds them.
 // All are looked at when data come from outside: before a restore, where this workstation has their key.
-struct TChangedDocs
-{
-    qsizetype count = 0;
-    QStringList first = {};  // the names of the first dozen
-
-    QString Text() const;
-};
 class TDocsFromOutside
 {
 public:
@@ -24,7 +17,7 @@ public:
     // Takes out what the business has like this already, unless that is still to be settled, and adds what only its own
     // data can tell. They may be damaged, and the program must have no connection to them meanwhile.
     void CompareWith(const TDatabaseLogin &present);
-    TChangedDocs Changed() const;
+    QString Changed() const;  // the names of the first dozen, and how many more there are
     // The names of those that are missing before later ones.
     const QStringList &Missing() const { return m_missing; }
     // The business's documents are sealed under a key that this workstation has, and these under another.

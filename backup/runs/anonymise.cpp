@@ -76,12 +76,3 @@ void AnonymiseDatabase(TDatabase &copy)
     for (const QString table : {"APP_PROPS", "APP_PROPS_HUGE"})
         copy.Execute("DELETE FROM " + table + " WHERE PROPNAME STARTING 'Saphety' OR PROPNAME STARTING 'Multicert'");
 }
-
-bool IsAnonymised(TDatabase &data)
-{
-    return data
-        .Row(
-            "SELECT 1 FROM ZOR WHERE APLICACAO LIKE '% - Suporte' AND NOT EXISTS(SELECT 1 FROM USERS"
-            " WHERE LOGIN <> 'zor' AND LOGIN <> '#' || CODIGO_UTILIZADOR)")
-        .has_value();
-}

@@ -1,12 +1,12 @@
 #include "backup/runs/backuprun.h"
 
-#include "backup/datachecks.h"
-#include "backup/log/backuplog.h"
+#include "backup/ground/catalog.h"
+#include "backup/ground/datachecks.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/fingerprint.h"
+#include "backup/log/lacking.h"
 #include "backup/loss/loss.h"
 #include "backup/runs/anonymise.h"
-#include "backup/runs/scratchdatabase.h"
-#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "certification/keysetup.h"
 #include "certification/keyvault.h"
@@ -187,23 +187,15 @@ private:
     // Some damage the engine reads over without a word. Such a backup must not take a good one's place.
     void RequireKnownDocs(TDatabase &data)
     {
-        TBackupLog::TMissing missing;
-        TBackupLog::TOlderFile older;
-        const QString failure = WriteBackupHistory([&](TBackupLog &log) {
-            TDatabase &business = TDatabase::Main();
-            const TLossRecord settled = ReadLossRecord();
-            m_compared &= !log.HasLostRecordOf(business);
-            missing = log.LostIn(data, log.RecordOf(business), settled);
-            older = log.FindOlderFile(business, settled);
-        });
-        m_compared &= failure.isEmpty();
+        const TLacking missing = WhatIsLacking(data, TDepth::WithWhomTheyName);
+        m_compared &= missing.failure.isEmpty() && !missing.recordGone;
         // The next login settles it, and no repair would find anything.
-        if (older.Explains(missing)) {
+        if (!missing.olderFile.isEmpty() && &data == &TDatabase::Main()) {
             m_stage = &Comparing;
-            throw EDatabaseError(EDatabaseError::Other, older.text + KeptAsTheyWere);
+            throw EDatabaseError(EDatabaseError::Other, missing.olderFile + KeptAsTheyWere);
         }
         if (!missing.IsEmpty())
-            RefuseDamage(missing.text);
+            RefuseDamage(missing.Text());
     }
 
     [[noreturn]] void RefuseDamage(const QString &text)

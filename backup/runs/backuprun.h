@@ -1,7 +1,7 @@
 #pragma once
 
-#include "backup/backupsettings.h"
-#include "backup/runs/runcontext.h"
+#include "backup/ground/backupsettings.h"
+#include "backup/ground/runcontext.h"
 
 #include <QDateTime>
 

@@ -1,12 +1,11 @@
 #include "backup/runs/repairrun.h"
 
-#include "backup/log/backuplog.h"
+#include "backup/ground/scratchdatabase.h"
+#include "backup/log/lacking.h"
 #include "backup/loss/comparison.h"
-#include "backup/loss/lostkeys.h"
-#include "backup/loss/losttexts.h"
+#include "backup/loss/mending.h"
 #include "backup/loss/vanished.h"
-#include "backup/runs/exclusivemode.h"
-#include "backup/runs/scratchdatabase.h"
+#include "backup/upgrade/exclusivemode.h"
 #include "backup/upgrade/tablecopy.h"
 #include "backup/upgrade/updatecopy.h"
 #include "frame/data/adminlog.h"
@@ -109,28 +108,12 @@ bool Rebuild(const TDatabaseLogin &work, TExclusiveMode &exclusive, const TRunCo
     return true;
 }
 
-struct TComparison
-{
-    TBackupLog::TMissing missing = {};
-    bool outdated = false;
-    QString older = {};    // the data are sound, but lie in the place of later ones
-    QString failure = {};  // why there was none
-};
-
 // Finds documents that the engine reads over without a word: those which the data had at their last backup.
-TComparison CompareWithLog(const TDatabaseLogin &place, bool repaired = false)
+TLacking CompareWithLog(const TDatabaseLogin &place, TDepth depth)
 {
-    TComparison result;
-    result.failure = WriteBackupHistory([&](TBackupLog &log) {
-        TDatabase data;
-        data.Connect(place);
-        const TLossRecord settled = ReadLossRecord(data);
-        result.outdated = log.IsOutdated(data);
-        result.missing = log.LostIn(data, log.RecordOf(data), settled, repaired);
-        if (const TBackupLog::TOlderFile older = log.FindOlderFile(data, settled); older.Explains(result.missing))
-            result.older = older.text;
-    });
-    return result;
+    TDatabase data;
+    data.Connect(place);
+    return WhatIsLacking(data, depth);
 }
 
 // Only the series are suspended that no longer end as they did. Where nobody can tell, it is all of them.
@@ -146,6 +129,7 @@ void NameSeriesInDoubt(TLoss &loss, const TDatabaseLogin &repaired)
     loss.anySeries = false;
     loss.repeatsNumbers = ends->repeatsNumbers;
     loss.series = ends->series;
+    loss.ends = ends->ends;
     loss.lastNumbers.insert(ends->lastNumbers);
     loss.findings += ends->findings;
 }
@@ -159,19 +143,16 @@ TLoss CompareWithRepaired(const TDatabaseLogin &place, const TDatabaseLogin &rep
         hasUsers = data.Row("SELECT FIRST 1 1 FROM USERS").has_value();
         PutProgramRowsBack(data);
     }
-    const QMap<QString, int> emptied = EmptyUnreadableTexts(repaired);
+    const QStringList emptied = EmptyUnreadableTexts(repaired);
     WriteBackupHistory([&repaired](TBackupLog &log) { GiveKeysBack(repaired, log); });
-    const TComparison comparison = CompareWithLog(repaired, true);
-    const TBackupLog::TMissing &missing = comparison.missing;
+    const TLacking missing = CompareWithLog(repaired, TDepth::AfterRepair);
     TLoss loss;
     exclusive.Disconnected([&] { loss = LossByRepairing(place, repaired, missing.docs); });
     // An older file's notes on the ends of its series are as old as it is.
-    if (!comparison.outdated)
+    if (!missing.outdated)
         NameSeriesInDoubt(loss, repaired);
-    AddLossOfOthers(loss, missing.others, repaired);
-    AddLossOfParties(loss, missing.parties);
-    AddLossOfLines(loss, missing.withoutLines);
-    AddLossOfTexts(loss, emptied);
+    AddLacking(loss, missing, repaired);
+    loss.findings += emptied;
     if (!hasUsers)
         loss.findings << "Não ficou nenhum utilizador: entrar como \"zor\", sem password, e voltar a criá-los.";
     if (!loss.docs.isEmpty())
@@ -267,10 +248,10 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         if (!errors.isEmpty())
             copy();
     });
-    TComparison comparison;
+    TLacking missing;
     if (errors.isEmpty())
-        comparison = CompareWithLog(place);
-    if (!comparison.missing.IsEmpty() && comparison.older.isEmpty())
+        missing = CompareWithLog(place, TDepth::WithWhomTheyName);
+    if (!missing.IsEmpty() && missing.olderFile.isEmpty())
         exclusive.Disconnected(copy);
     if (!work) {
         FinishSound(place);
@@ -278,12 +259,12 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
         AdminLog(LogCategory::Repair, 0, "Verificação de Dados concluída sem erros.");
         run.ask.Tell(
             "Verificação de dados concluída sem erros."
-                + (!comparison.older.isEmpty()
-                       ? "\r\r" + comparison.older + " Ao entrar no programa, um supervisor vê o que falta e decide."
-                   : comparison.failure.isEmpty()
+                + (!missing.olderFile.isEmpty()
+                       ? "\r\r" + missing.olderFile + " Ao entrar no programa, um supervisor vê o que falta e decide."
+                   : missing.failure.isEmpty()
                        ? QString()
                        : "\r\rMas os documentos não puderam ser comparados com os da última cópia de segurança: "
-                             + comparison.failure),
+                             + missing.failure),
             TAsk::Tone::Information);
         return TRunEnd::Done;
     }
@@ -305,7 +286,7 @@ TRunEnd CheckAndRepair(const TDatabaseLogin &place, TExclusiveMode &exclusive, c
     EnterLoss(work->Login(), loss, now);
 
     FinishSound(work->Login());
-    run.Step(ReplacingData, 97, 100);
+    run.Replace(97);
     const TDatabaseLogin kept = KeptDatabase(place);
     exclusive.Disconnected([&] {
         database.CopyTo(kept);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/runs/runcontext.h"
+#include "backup/ground/runcontext.h"
 #include "platform/database/database.h"
 
 #include <QStringList>

@@ -1,15 +1,15 @@
 #include "backup/runs/restorerun.h"
 
-#include "backup/datachecks.h"
-#include "backup/log/backuplog.h"
+#include "backup/ground/catalog.h"
+#include "backup/ground/datachecks.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/givenup.h"
+#include "backup/log/lacking.h"
 #include "backup/loss/comparison.h"
 #include "backup/loss/vanished.h"
-#include "backup/runs/copychecks.h"
-#include "backup/runs/exclusivemode.h"
-#include "backup/runs/scratchdatabase.h"
 #include "backup/runs/waitingbills.h"
-#include "backup/upgrade/catalog.h"
+#include "backup/upgrade/copychecks.h"
+#include "backup/upgrade/exclusivemode.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
 #include "frame/data/adminlog.h"
@@ -207,7 +207,7 @@ private:
         bool begunAnew = false;
         WriteBackupHistory([&](TBackupLog &log) {
             lost = lost || IsRecentLoss(log.LastLossyRepair().made);
-            begunAnew = log.LastBackupCodes().isEmpty() && log.HasLostRecordOf(TDatabase::Main());
+            begunAnew = log.LastBackupCodes().isEmpty() && log.RecordOf(TDatabase::Main()).isGone;
         });
         QString newLog = TakeNewLogNotice();
         // The login may have told it already.
@@ -263,7 +263,7 @@ private:
         TDatabase copy;
         copy.Connect(data);
         m_withoutLines = FindNewDocsWithoutLines(copy);
-        AddLossOfLines(m_result.loss, m_withoutLines);
+        AddLacking(m_result.loss, {.withoutLines = m_withoutLines}, data);
     }
 
     // The window that lists them all comes when it is too late.
@@ -294,11 +294,11 @@ private:
                 << "Os dados atuais estão danificados, e não se consegue saber que documentos foram emitidos depois"
                    " desta cópia"
                        + day + ": todos se perdem. \"Reparar dados\" pode salvá-los.";
-        if (!m_result.loss.earlierFindings.isEmpty())
-            warnings << (m_result.loss.earlierPartlyBack
+        if (!m_result.loss.earlier.findings.isEmpty())
+            warnings << (m_result.loss.partlyBack
                              ? "Esta cópia traz de volta parte do que se perdeu antes, mas não isto:\r"
                              : "Esta cópia também não tem o que se perdeu antes:\r")
-                            + LossList(m_result.loss.earlierFindings)
+                            + LossList(m_result.loss.earlier.findings)
                             + "\rSe houver outra que o tenha, restaurar essa.";
         if (!m_withoutLines.empty())
             warnings << "Esta cópia está incompleta. " + TextOf(m_withoutLines);
@@ -317,8 +317,8 @@ private:
         }
         constexpr int MostNamed = 12;
         QStringList doubts;
-        if (const TChangedDocs changed = docs.Changed(); changed.count > 0)
-            doubts << "Esta cópia tem documentos que não estão como foram emitidos: " + changed.Text()
+        if (const QString changed = docs.Changed(); !changed.isEmpty())
+            doubts << "Esta cópia tem documentos que não estão como foram emitidos: " + changed
                           + ".\rForam alterados fora do programa, talvez por quem alterou o ficheiro para prejudicar a"
                           + " empresa.";
         if (const QStringList &missing = docs.Missing(); !missing.isEmpty())
@@ -352,25 +352,13 @@ private:
 
     static bool HasNoDocuments()
     {
-        try {
-            return !RowExists("SELECT 1 FROM DOC_CAB_CLI");
-        } catch (const EDatabaseError &error) {
-            if (error.GetKind() != EDatabaseError::Damaged)
-                throw;
-            return true;
-        }
+        return UnlessDamaged([] { return !RowExists("SELECT 1 FROM DOC_CAB_CLI"); }, true);
     }
 
     // The log may have failed to note it.
     static bool HasLostByRepair()
     {
-        try {
-            return IsRecentLoss(ReadLossRecord().repaired);
-        } catch (const EDatabaseError &error) {
-            if (error.GetKind() != EDatabaseError::Damaged)
-                throw;
-            return false;
-        }
+        return UnlessDamaged([] { return IsRecentLoss(ReadLossRecord().repaired); }, false);
     }
 
     // Where the documents are lost, the restore is compared with those of the last backup.
@@ -413,7 +401,7 @@ private:
         // Again, since a till may have come in while this workstation had no connection, or others stood in for the
         // data.
         CompareWithPresent(data);
-        if (!m_run.Step(ReplacingData, 92, 93)(0))
+        if (!m_run.Replace(92))
             Cancel();
         EnterLoss(data, m_result.loss, ServerNow());
         if (m_unchecked)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "backup/ground/runcontext.h"
 #include "backup/loss/loss.h"
-#include "backup/runs/runcontext.h"
 #include "platform/database/database.h"
 
 #include <QDate>

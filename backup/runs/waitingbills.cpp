@@ -1,6 +1,6 @@
 #include "backup/runs/waitingbills.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "frame/data/rows.h"
 
 static void CopyRows(const QString &table, TDatabase &restored)

@@ -1,6 +1,6 @@
 #include "backup/upgrade/conversion.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "backup/upgrade/mainelsewhere.h"
 #include "backup/upgrade/steps/steps.h"
@@ -144,7 +144,7 @@ void Convert(TConversionRun &run, const TDatabaseLogin &converted, const TConver
     Switch("INDEX", IndexNames(false) + IndexNames(true), false);
     CopyGenerators(run);
     RunTasks(run, progress);
-    Log(QStringList(QString(ConversionLogText) + " da versão " + QString::number(run.Version())) + run.report.failures
+    Log(QStringList("Dados convertidos da versão " + QString::number(run.Version())) + run.report.failures
         + run.report.notices);
     TDatabase::SetForcedWrites(converted, true);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "platform/database/database.h"
 
 #include <QStringList>
@@ -16,9 +16,6 @@ bool NeedsConversion(TDatabase &copy);
 
 // The message for a copy that CheckRestoredData refuses.
 QString RestoredDataRefusal(const TDataProblem &problem);
-
-// So begins what the administrative log says of it.
-inline constexpr char ConversionLogText[] = "Dados convertidos";
 
 struct TConversionReport
 {

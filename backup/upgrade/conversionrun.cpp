@@ -1,6 +1,6 @@
 #include "backup/upgrade/conversionrun.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "certification/keys.h"
 #include "certification/keyvault.h"
 #include "certification/seal.h"

@@ -1,10 +1,10 @@
 #include "backup/upgrade/dataupgrade.h"
 
+#include "backup/ground/catalog.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/backuplog.h"
-#include "backup/runs/exclusivemode.h"
-#include "backup/runs/scratchdatabase.h"
-#include "backup/upgrade/catalog.h"
 #include "backup/upgrade/conversionrun.h"
+#include "backup/upgrade/exclusivemode.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/keys.h"
 #include "frame/start/version.h"
@@ -59,7 +59,7 @@ static TRunEnd Upgrade(const TRunContext &run)
     if (!RunConversion(older, converted.Login(), exclusive, run, 0, 90))
         return TRunEnd::GivenUp;
     older.Disconnect();
-    if (!run.Step(ReplacingData, 90, 100)(0))
+    if (!run.Replace(90))
         return TRunEnd::GivenUp;
     exclusive.KeepAs(kept);
     exclusive.PutInPlace(converted.Login());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/runs/runcontext.h"
+#include "backup/ground/runcontext.h"
 
 // Brings the business's own data from an older version to the program's, after a question. They are converted beside
 // the database, which the new one replaces in the last step and which is kept as DataBeforeUpdate(). Until then, and

@@ -1,6 +1,6 @@
 #include "backup/upgrade/tablecopy.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "frame/data/generators.h"
 #include "platform/database/createdatabase.h"

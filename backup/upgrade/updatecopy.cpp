@@ -1,9 +1,9 @@
 #include "backup/upgrade/updatecopy.h"
 
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/backuplog.h"
-#include "backup/runs/copychecks.h"
-#include "backup/runs/scratchdatabase.h"
 #include "backup/upgrade/conversionrun.h"
+#include "backup/upgrade/copychecks.h"
 #include "certification/keys.h"
 #include "frame/start/session.h"
 #include "platform/database/apartwork.h"
@@ -164,7 +164,7 @@ static TRunEnd BringUpdateCopyIn(const TRunContext &run)
     if (!report)
         return TRunEnd::GivenUp;
     copy.Disconnect();
-    run.Step(ReplacingData, 90, 100);
+    run.Replace(90);
     exclusive.PutInPlace(converted.Login());
     ForgetKeys();
     SetAside(update, report->failures.isEmpty());

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "backup/runs/exclusivemode.h"
 #include "backup/upgrade/conversion.h"
+#include "backup/upgrade/exclusivemode.h"
 
 // Rows that must not repeat are a reason to refuse a copy, but not to leave data unrepaired.
 enum class TRepeatedRows { Refuse, LeaveOut };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/log/backuplog.h"
+#include "backup/log/lacking.h"
 #include "backup/runs/backuprun.h"
 #include "backup/runs/restorerun.h"
 #include "certification/keys.h"
@@ -105,7 +105,7 @@ protected:
     {
         ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = 'S' WHERE SRS_ACTIVO = 'P'");
         ExecSQL("DELETE FROM APP_PROPS WHERE PROPNAME STARTING 'NumeroPerdido'");
-        ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados'");
+        ExecSQL("DELETE FROM APP_PROPS_HUGE WHERE PROPNAME = 'PerdaDeDados' OR PROPNAME STARTING 'DocumentosElim'");
     }
 
     // Without keys and settings.

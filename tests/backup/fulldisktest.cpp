@@ -1,4 +1,4 @@
-#include "backup/runs/scratchdatabase.h"
+#include "backup/ground/scratchdatabase.h"
 #include "frame/start/connection.h"
 #include "platform/database/firebirdservices.h"
 #include "tests/backup/backuptest.h"

@@ -1,5 +1,5 @@
 #include "backup/backupentries.h"
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/rescue.h"
@@ -166,8 +166,7 @@ TEST_P(ProofTest, NoKindOfNumberedDocumentIsMissedInSilence)
     for (const TKind &kind : kinds) {
         TTransaction undone;
         DeleteRow(kind.table, {{kind.key, kind.doc}});
-        TBackupLog log;
-        EXPECT_EQ(log.MissingIn(TDatabase::Main(), log.RecordOf(TDatabase::Main()), {}).text,
+        EXPECT_EQ(WhatIsLacking(TDatabase::Main()).Text(),
                   QString("Falta um documento que já constava dos dados: ") + kind.name + '.');
     }
 
@@ -231,8 +230,7 @@ TEST_P(ProofTest, ThoseWhomDocumentsNameAreMissed)
          {std::tuple("FORNECEDORES", "CODIGO_FORNECEDOR", supplier), std::tuple("ARTIGOS", "ID_ARTIGO", wine)}) {
         TTransaction undone;
         DeleteRow(table, {{key, code}});
-        TBackupLog log;
-        EXPECT_EQ(log.LostIn(TDatabase::Main(), log.RecordOf(TDatabase::Main()), {}).parties,
+        EXPECT_EQ(WhatIsLacking(TDatabase::Main(), TDepth::WithWhomTheyName).parties,
                   (QMap<QString, QList<int>>{{table, {code}}}));
     }
 }

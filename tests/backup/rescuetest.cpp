@@ -1,6 +1,6 @@
 #include "backup/grlbackrestib.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/rescue.h"
-#include "backup/runs/scratchdatabase.h"
 #include "certification/seal.h"
 #include "certification/series.h"
 #include "frame/start/cleanend.h"

@@ -3,7 +3,7 @@
 // For the steps of older versions, lower ZOR.VERSAOBD in a copy of a database of makevolume. The database may be on a
 // server, with its password in ISC_PASSWORD.
 
-#include "backup/runs/scratchdatabase.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/upgrade/conversion.h"
 
 #include <QCoreApplication>

@@ -3,7 +3,7 @@
 
 #include "atcomm/authority/atsender.h"
 #include "atcomm/authority/sendingrun.h"
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "certification/keys.h"
 #include "frame/start/session.h"
 #include "tests/atcomm/authority/standin.h"

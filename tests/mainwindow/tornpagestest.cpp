@@ -1,4 +1,4 @@
-#include "backup/backupsettings.h"
+#include "backup/ground/backupsettings.h"
 #include "backup/runs/backuprun.h"
 #include "frame/data/rows.h"
 #include "frame/login/grlloginsetdlg.h"

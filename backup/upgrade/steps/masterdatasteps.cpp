@@ -1,6 +1,6 @@
 #include "backup/upgrade/steps/masterdatasteps.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "frame/company/doctypes.h"
 #include "purchases/batches/distribution.h"

@@ -1,6 +1,6 @@
 #include "backup/upgrade/steps/sealsteps.h"
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "backup/upgrade/conversionrun.h"
 #include "certification/keysetup.h"
 #include "certification/lastdocs.h"

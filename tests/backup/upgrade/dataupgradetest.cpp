@@ -1,4 +1,4 @@
-#include "backup/runs/scratchdatabase.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/upgrade/dataupgrade.h"
 #include "certification/seal.h"
 #include "frame/start/connection.h"

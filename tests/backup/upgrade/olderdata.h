@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 #include "backup/upgrade/conversion.h"
 #include "certification/seal.h"
 #include "platform/database/sqlscript.h"

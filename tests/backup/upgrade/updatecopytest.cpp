@@ -1,5 +1,5 @@
 #include "backup/backupentries.h"
-#include "backup/runs/scratchdatabase.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/upgrade/updatecopy.h"
 #include "certification/seal.h"
 #include "frame/start/version.h"

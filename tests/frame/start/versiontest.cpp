@@ -32,6 +32,6 @@ TEST(ProgramVersion, ChangesWithTheSchema)
     EXPECT_EQ(QString("%1 %2").arg(ProgramVersion).arg(SchemaFingerprint()).toStdString(), "213 4ab61cfc0cc7")
         << "The schema has changed. If anybody may have data of this version, raise it first: here, in version.h, in"
            " CMakeLists.txt and in schema/90-upkeep.sql. Views, triggers and routines that went have to be named in"
-           " backup/runs/copychecks.cpp.";
+           " backup/upgrade/copychecks.cpp.";
     EXPECT_TRUE(TextOf(SourcePath("CMakeLists.txt")).contains(QString("VERSION 1.0.0.%1 ").arg(ProgramVersion)));
 }

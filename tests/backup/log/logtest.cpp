@@ -103,7 +103,7 @@ TEST_P(LogTest, OneThatDoesNotSayWhoseItsRowsAreStillCounts)
     {
         TBackupLog log;
         EXPECT_EQ(log.LastBackup().file.toStdString(), file.toStdString());
-        EXPECT_GT(log.RecordOf(TDatabase::Main()), 0);
+        EXPECT_GT(log.RecordOf(TDatabase::Main()).record, 0);
     }
     EXPECT_GT(colleague.Row(record)->first().toInt(), 0) << "a till of the earlier program works on";
     colleague.Disconnect();

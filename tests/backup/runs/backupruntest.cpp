@@ -754,7 +754,7 @@ TEST_P(LocalBackupTest, BusinessesThatShareALogHaveTheirOwnBackupsInIt)
     {
         TBackupLog log;
         EXPECT_EQ(log.LastBackup().file.toStdString(), last.toStdString());
-        EXPECT_GT(log.RecordOf(TDatabase::Main()), 0) << "the next backup would be compared with nothing";
+        EXPECT_GT(log.RecordOf(TDatabase::Main()).record, 0) << "the next backup would be compared with nothing";
         EXPECT_EQ(log.NewestDoc(log.LastRecord()), ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt());
     }
     Restore(older, last);
@@ -771,12 +771,11 @@ TEST_P(LocalBackupTest, TheLogMissesADocumentAmongManyWithHighKeys)
                                   {"ID_EMPRESA", 1},
                                   {"CODIGO_TIPO", ClientType::Invoice},
                                   {"NUMERO", 2601000010LL + i}});
-    TBackupLog log;
-    const int record = log.AddRecord(TBackupLog::BackupMade, "x", {});
-    EXPECT_EQ(log.RecordOf(TDatabase::Main()), record);
-    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record, {}).docs, QList<int>());
+    const int record = TBackupLog().AddRecord(TBackupLog::BackupMade, "x", {});
+    EXPECT_EQ(WhatIsLacking(TDatabase::Main()).record, record);
+    EXPECT_EQ(WhatIsLacking(TDatabase::Main()).docs, QList<int>());
     ExecSQL("DELETE FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC", {{"DOC", First + 7}});
-    EXPECT_EQ(log.MissingIn(TDatabase::Main(), record, {}).docs, QList<int>{First + 7});
+    EXPECT_EQ(WhatIsLacking(TDatabase::Main()).docs, QList<int>{First + 7});
 }
 
 TEST(BackupSchedule, ProposesAndObliges)

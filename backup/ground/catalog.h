@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 
 #include <QMap>
@@ -10,6 +11,7 @@
 std::vector<TRow> ReadRowsOf(TDatabase &database, const QString &sql, const TParams &params = {});
 // The first column of each row.
 QStringList ReadNames(TDatabase &database, const QString &sql, const TParams &params = {});
+QSet<int> ReadKeys(TDatabase &database, const QString &sql, const TParams &params = {});
 
 // Without the views.
 QStringList TableNames(TDatabase &database);
@@ -33,3 +35,20 @@ QSet<QString> StructureOf(TDatabase &database);
 QMap<QString, QByteArray> CodeOf(TDatabase &database);
 
 int DataVersion(TDatabase &database);
+
+// What is read, or that where the data are damaged.
+template <class TRead>
+auto UnlessDamaged(TRead read, std::invoke_result_t<TRead> otherwise)
+{
+    try {
+        return read();
+    } catch (const EDatabaseError &error) {
+        if (error.GetKind() != EDatabaseError::Damaged)
+            throw;
+        return otherwise;
+    }
+}
+
+// Its settings for everybody. Failures raise EDatabaseError.
+TAppProps ReadSetting(TDatabase &database, const QString &name);
+void WriteSetting(TDatabase &database, const QString &name, const TAppProps &value);

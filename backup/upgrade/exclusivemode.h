@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/runs/runcontext.h"
+#include "backup/ground/runcontext.h"
 #include "platform/database/database.h"
 
 // The business database for this workstation alone. While the object lives the session timer rests and no other

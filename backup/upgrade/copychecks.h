@@ -1,6 +1,6 @@
 #pragma once
 
-#include "backup/runs/runcontext.h"
+#include "backup/ground/runcontext.h"
 #include "platform/database/database.h"
 
 // Whether a restored copy may become the business database. A check that cannot be made raises EDatabaseError.
@@ -31,6 +31,8 @@ std::optional<TCopyRefusal> RefuseCopy(TDatabase &copy, const QString &fileName)
 QString OtherBusinessOf(TDatabase &copy);
 // Such a copy, named by that sentence.
 TCopyRefusal RefuseOtherBusiness(const QString &companies);
+// For some weeks after a repair that lost records, a backup from before it may be the better one.
+bool IsRecentLoss(const QDateTime &repaired);
 // A copy that lacks documents which the log knows. The refusal names the last backup.
 std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy);
 // The same as a warning, which is also given when the log cannot be read. Empty when there is none.

@@ -28,10 +28,13 @@ QStringList FindEmptiedTables(TDatabase &data);
 // The user's word for a table's rows.
 QString RowsOf(const QString &table);
 
+// "Fatura 2603/000005"
+QStringList DocNames(TDatabase &data, const QList<int> &docs, const QString &table = "DOC_CAB_CLI");
+
 struct TDocWithoutLines
 {
     int key = 0;
-    QString name = {};  // "Fatura 2603/000005"
+    QString name = {};
     QDate issued = {};
 };
 // The client documents that have lost their lines. Those up to the given one are taken for whole.
@@ -50,3 +53,7 @@ void RefreshIndexStatistics();
 
 // Switches off the print templates that share a number. False when there were any.
 bool DisableInconsistentTemplates();
+
+// Documents of a copy for outsiders were changed on purpose. The mark alone would not tell: whoever changes a
+// business's documents could set it, but nobody works under such user names.
+bool IsAnonymised(TDatabase &data);

@@ -1,4 +1,4 @@
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
 
 static const QString NotOfEngine = " COALESCE(RDB$SYSTEM_FLAG, 0) = 0";
 
@@ -18,6 +18,13 @@ QStringList ReadNames(TDatabase &database, const QString &sql, const TParams &pa
     for (const TRow &row : ReadRowsOf(database, sql, params))
         names << row.At(0).toString().trimmed();
     return names;
+}
+
+QSet<int> ReadKeys(TDatabase &database, const QString &sql, const TParams &params)
+{
+    QSet<int> keys;
+    database.Rows(sql, params, [&keys](const auto &, const QVariantList &row) { return keys << row[0].toInt(), true; });
+    return keys;
 }
 
 QStringList TableNames(TDatabase &database)
@@ -111,4 +118,26 @@ int DataVersion(TDatabase &database)
     if (!row || row->first().toInt() <= 0)
         throw EDatabaseError(EDatabaseError::Damaged, "Não foi possível ler a versão dos dados.");
     return row->first().toInt();
+}
+
+TAppProps ReadSetting(TDatabase &database, const QString &name)
+{
+    const auto row = database.Row(
+        "SELECT PROP1, PROP2, PROP3, PROP4 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
+        {{"OWNER", AppPropOwner::Everybody}, {"NAME", name}});
+    return row ? TAppProps{row->at(0).toString(), row->at(1).toString(), row->at(2).toString(), row->at(3).toString()}
+               : TAppProps();
+}
+
+void WriteSetting(TDatabase &database, const QString &name, const TAppProps &value)
+{
+    database.Execute(
+        "UPDATE OR INSERT INTO APP_PROPS (CODIGO_UTILIZADOR, PROPNAME, PROP1, PROP2, PROP3, PROP4)"
+        " VALUES (:OWNER, :NAME, :PROP1, :PROP2, :PROP3, :PROP4) MATCHING (CODIGO_UTILIZADOR, PROPNAME)",
+        TParams{{"OWNER", AppPropOwner::Everybody},
+                {"NAME", name},
+                {"PROP1", value.prop1},
+                {"PROP2", value.prop2},
+                {"PROP3", value.prop3},
+                {"PROP4", value.prop4}});
 }

@@ -1,9 +1,8 @@
-#include "backup/runs/copychecks.h"
+#include "backup/upgrade/copychecks.h"
 
-#include "backup/log/backuplog.h"
+#include "backup/ground/catalog.h"
 #include "backup/log/fingerprint.h"
-#include "backup/loss/loss.h"
-#include "backup/upgrade/catalog.h"
+#include "backup/log/lacking.h"
 #include "certification/keys.h"
 #include "certification/keysetup.h"
 #include "certification/taxrules.h"
@@ -31,15 +30,9 @@ static const TCopyRefusal OtherApplication{"Erro ao restaurar.\r\rCópia de segu
                                            LogOtherApplication};
 
 // Those of a business database that cannot be read count as none.
-static QMap<QString, QByteArray> OfBusiness(QMap<QString, QByteArray> (*read)(TDatabase &))
+static QMap<QString, QByteArray> OwnCode()
 {
-    try {
-        return read(TDatabase::Main());
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() != EDatabaseError::Damaged)
-            throw;
-        return {};
-    }
+    return UnlessDamaged([] { return CodeOf(TDatabase::Main()); }, {});
 }
 
 // A statement that is put together as a text can be one for another database. The engine has no other way out that its
@@ -55,7 +48,7 @@ bool NeedsConfinement(const QString &fileName, const TStepProgress &progress)
     const TConfinedCopy structure(TConfinedCopy::Structure, fileName, progress);
     TDatabase copy;
     copy.Connect(structure.Login());
-    const QMap<QString, QByteArray> own = OfBusiness(CodeOf);
+    const QMap<QString, QByteArray> own = OwnCode();
     const auto code = CodeOf(copy);
     return std::ranges::any_of(code.asKeyValueRange(), [&own](const auto &item) {
         return MayReachOut(item.second) && own.value(item.first) != item.second;
@@ -64,7 +57,7 @@ bool NeedsConfinement(const QString &fileName, const TStepProgress &progress)
 
 QStringList ForeignCode(TDatabase &copy)
 {
-    const QMap<QString, QByteArray> own = OfBusiness(CodeOf);
+    const QMap<QString, QByteArray> own = OwnCode();
     const int version = DataVersion(copy);
     if (own.isEmpty() || version < FirstKnownCode)
         return {};
@@ -97,6 +90,12 @@ bool IsIncompleteCopy(TDatabase &copy)
            || (HasTable(copy, "ZOR") && Identity(copy, "ID").toInt() != 1);
 }
 
+bool IsRecentLoss(const QDateTime &repaired)
+{
+    constexpr int DaysToNoticeLoss = 60;
+    return repaired.isValid() && repaired.daysTo(ServerNow()) < DaysToNoticeLoss;
+}
+
 static QString DescribeLastBackup(TBackupLog &log)
 {
     const TBackupLog::TBackup last = log.LastBackup();
@@ -118,16 +117,7 @@ static bool LacksKnownDocs(TBackupLog &log, TDatabase &copy)
     const QStringList known = log.LastBackupCodes();
     if (known.isEmpty() || !HasTable(copy, "DOC_CAB_CLI") || known.contains(ComputeDocsFingerprint(copy)))
         return false;
-    int record = 0;
-    TLossRecord settled;
-    try {
-        record = log.RecordOf(TDatabase::Main());
-        settled = ReadLossRecord();
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() != EDatabaseError::Damaged)
-            throw;
-    }
-    return !log.MissingIn(copy, record > 0 ? record : log.LastKept(), settled).IsEmpty();
+    return !WhatIsLacking(log, copy, TDepth::Documents, TDatabase::Main()).IsEmpty();
 }
 
 bool IsOtherSoftwareCopy(TDatabase &copy)
@@ -186,13 +176,7 @@ static QSet<QString> TaxNumbers(TDatabase &data)
 
 QString OtherBusinessOf(TDatabase &copy)
 {
-    QSet<QString> own;
-    try {
-        own = TaxNumbers(TDatabase::Main());
-    } catch (const EDatabaseError &error) {
-        if (error.GetKind() != EDatabaseError::Damaged)
-            throw;
-    }
+    const QSet<QString> own = UnlessDamaged([] { return TaxNumbers(TDatabase::Main()); }, {});
     if (own.isEmpty() || own.intersects(TaxNumbers(copy)))
         return {};
     return "Cópia de segurança de outra empresa:\r"

@@ -1,4 +1,4 @@
-#include "backup/backupsettings.h"
+#include "backup/ground/backupsettings.h"
 
 #include "frame/data/appprops.h"
 #include "frame/data/rows.h"

@@ -23,10 +23,10 @@ struct TRunContext
         progress(0);
         return progress;
     }
-};
 
-// From this step on nobody can stop a run any more.
-inline const QString ReplacingData = "A substituir os dados...";
+    // From here on nobody can stop the run any more, nor does the step tell how far it is.
+    bool Replace(int total) const { return !show || show("A substituir os dados...", total, -1); }
+};
 
 enum class TRunEnd {
     Done,

@@ -1,4 +1,4 @@
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
 #include "tests/support/screentest.h"

@@ -1,4 +1,4 @@
-#include "backup/runs/scratchdatabase.h"
+#include "backup/ground/scratchdatabase.h"
 
 #include "frame/data/rows.h"
 #include "frame/start/connection.h"

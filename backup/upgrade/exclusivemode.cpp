@@ -1,4 +1,4 @@
-#include "backup/runs/exclusivemode.h"
+#include "backup/upgrade/exclusivemode.h"
 
 #include "backup/upgrade/tablecopy.h"
 #include "frame/data/rows.h"

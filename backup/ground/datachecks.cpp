@@ -1,7 +1,7 @@
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 
-#include "backup/loss/loss.h"
-#include "backup/upgrade/catalog.h"
+#include "backup/ground/catalog.h"
+#include "certification/lostnumbers.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
@@ -138,6 +138,20 @@ QStringList FindEmptiedTables(TDatabase &data)
     return tables;
 }
 
+QStringList DocNames(TDatabase &data, const QList<int> &docs, const QString &table)
+{
+    QStringList names;
+    for (const int doc : docs) {
+        for (const TRow &row :
+             ReadRowsOf(data,
+                        "SELECT T.DESCRICAO, D.NUMERO FROM " + table + " D LEFT JOIN TIPOS_DOCUMENTO T"
+                            + " ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO WHERE D.CODIGO_DOCUMENTO = :DOC",
+                        {{"DOC", doc}}))
+            names << row.Text("DESCRICAO") + ' ' + FormatDocNumber(row.Large("NUMERO"));
+    }
+    return names;
+}
+
 std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWholeDoc)
 {
     using namespace ClientType;
@@ -160,10 +174,7 @@ std::vector<TDocWithoutLines> FindDocsWithoutLines(TDatabase &data, int lastWhol
 
 int LastWholeDoc(TDatabase &data)
 {
-    return ReadNames(data, "SELECT PROP1 FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME",
-                     {{"OWNER", AppPropOwner::Everybody}, {"NAME", WholeDocsMark}})
-        .value(0)
-        .toInt();
+    return ReadSetting(data, WholeDocsMark).prop1.toInt();
 }
 
 std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data)
@@ -173,8 +184,9 @@ std::vector<TDocWithoutLines> FindNewDocsWithoutLines(TDatabase &data)
         return {};
     // What has taken their lines may also have taken those of older ones.
     std::vector<TDocWithoutLines> docs = FindDocsWithoutLines(data);
-    std::erase_if(docs, [known = ReadLossRecord(data).droppedOthers.value("DOC_DUMP_CLI")](
-                            const TDocWithoutLines &doc) { return known.contains(doc.key); });
+    std::erase_if(docs, [known = DeletedKeys(data)["DOC_DUMP_CLI"]](const TDocWithoutLines &doc) {
+        return known.contains(doc.key);
+    });
     return docs;
 }
 
@@ -239,4 +251,13 @@ bool DisableInconsistentTemplates()
         " OR CIC_ID IN (SELECT CID_CIC_ID FROM CONFIG_IMPR_DET GROUP BY CID_ID, CID_CIC_ID HAVING COUNT(*) > 1)");
     transaction.Commit();
     return false;
+}
+
+bool IsAnonymised(TDatabase &data)
+{
+    return data
+        .Row(
+            "SELECT 1 FROM ZOR WHERE APLICACAO LIKE '% - Suporte' AND NOT EXISTS(SELECT 1 FROM USERS"
+            " WHERE LOGIN <> 'zor' AND LOGIN <> '#' || CODIGO_UTILIZADOR)")
+        .has_value();
 }

@@ -1,4 +1,4 @@
-#include "backup/datachecks.h"
+#include "backup/ground/datachecks.h"
 #include "backup/loss/settlement.h"
 #include "backup/loss/vanished.h"
 #include "backup/runs/repairrun.h"
@@ -10,6 +10,7 @@
 #include "certification/series.h"
 #include "certification/supervisorkeys.h"
 #include "documents/posting.h"
+#include "frame/data/appprops.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
 #include "platform/database/createdatabase.h"
@@ -512,8 +513,12 @@ TEST_P(LocalLossTest, ADocumentThatOthersFollowIsMissedOnce)
          },
          {"Falta: Fatura 2601/000005"}},
         {"told before", [] {}, {}},
-        {"lost to a repair",
-         [&] { remove(7), WriteLossRecord(TDatabase::Main(), {.droppedDocs = {docs[7].toInt()}}); },
+        {"lost to a repair of an older version",
+         [&] {
+             remove(7);
+             EXPECT_TRUE(
+                 SetAppPropHuge("PerdaDeDados", "{\"droppedDocs\":[" + docs[7] + "]}", AppPropOwner::WorkstationJobs));
+         },
          {}},
         {"older than the seals", [&] { remove(8), SetLastUnsealedDoc(docs[9].toInt()); }, {}},
     };
@@ -524,7 +529,7 @@ TEST_P(LocalLossTest, ADocumentThatOthersFollowIsMissedOnce)
         EnterVanishedDocs();
         EXPECT_EQ(ReadLossRecord().Findings(), c.found);
         EXPECT_EQ(Series(), "01S,02S") << "no number returns";
-        ForgetLoss();
+        WriteLossRecord(TDatabase::Main(), {});
     }
 }
 
@@ -603,7 +608,7 @@ TEST_P(LocalLossTest, AnotherDocumentUnderTheSameKeyIsNotAChangedOne)
     const TDatabaseLogin present = TDatabase::Main().Login();
     TDatabase::Main().Disconnect();
     docs.CompareWith(present);
-    EXPECT_EQ(docs.Changed().first, QStringList());
+    EXPECT_EQ(docs.Changed(), "");
     TDatabase::Main().Connect(login);
 }
 
@@ -849,6 +854,7 @@ TEST_P(LossTest, WhatIsLostOfLastYearClosesNoSeriesOfThisYear)
 
     SetDay({2026, 12, 31});
     TSale late = Draft(ClientType::Invoice, bakery, {{hammer}});
+    ask.Expect("A data de hoje está certa?");
     EXPECT_THAT(Outcome(IssueSale(late, ask)), HasSubstr("2601/000001 é de um documento que se perdeu"));
 }
 
