@@ -2,8 +2,9 @@
 
 #include "platform/database/database.h"
 
-// A power cut or a killed program may leave pages half written, and half of that damage shows nowhere but in the
-// engine's own check. So the database remembers that somebody works with it, until the last one leaves in order.
+// A power cut or a killed program may leave some pages written and others not, and half of that damage shows nowhere
+// but in the engine's own check. So the database remembers that somebody works with it, until the last one leaves in
+// order.
 
 enum class TStart {
     Usual,

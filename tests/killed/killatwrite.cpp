@@ -33,7 +33,13 @@ extern "C" ssize_t pwrite64(int file, const void *data, size_t size, off64_t at)
 {
     static const auto write = reinterpret_cast<decltype(&pwrite64)>(dlsym(RTLD_NEXT, "pwrite64"));
     static TWriteCounter *const counter = Counter();
-    if (counter && counter->counting && IsBusinessDatabase(file) && ++counter->writes == counter->last)
-        kill(getpid(), SIGKILL);
+    if (counter && counter->counting && IsBusinessDatabase(file)) {
+        // A power cut would tear what a disk does not write at once.
+        constexpr int AtOnce = 4096;
+        if (size > AtOnce || at % AtOnce != 0)
+            std::abort();
+        if (++counter->writes == counter->last)
+            kill(getpid(), SIGKILL);
+    }
     return write(file, data, size, at);
 }
