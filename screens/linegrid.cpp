@@ -184,7 +184,11 @@ protected:
             m_typedBeforeScan = m_typed;
         }
         if (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) {
-            m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
+            // Some scanners end a code with it.
+            if (m_grid->onScan && !ScannerKeys().Code().isEmpty())
+                m_grid->Enter();
+            else
+                m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
             return true;
         }
         if (IsEnter(key) && HeldKeys(key))

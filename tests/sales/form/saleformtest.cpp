@@ -858,6 +858,15 @@ TEST_F(SaleForm, ACodeThatAQuestionInterruptsIsSoldOnceAndChangesNoLine)
     }
 }
 
+TEST_F(SaleForm, AScannerMayEndItsCodesWithTab)
+{
+    AddArticle("A7", "Anilha", 1, Normal);
+    New();
+    for (const QString &code : {QString("A7"), WineCode, QString("A7"), BreadCode})
+        TypeAtPace(form.get(), code + '\t', 8, 4);
+    EXPECT_EQ(Lines(), "1 A7, 1 VINHO, 1 A7, 1 PAO");
+}
+
 TEST_F(SaleForm, WhatIsHalfTypedOutlivesAVisitToAnotherProgram)
 {
     New();
