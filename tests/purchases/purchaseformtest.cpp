@@ -279,6 +279,22 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     });
     ScanInto(form.get(), "00713");
     EXPECT_EQ(form->VALOR_IVA1->Value(), 0) << "nor is it an amount";
+
+    AddArticle("11", "Pilha", 9, Normal);
+    const QDate issued = form->DocDataEmiss->Date(), due = form->DocDataVenc->Date();
+    size_t lines = 5;
+    for (const QString code : {"11", "5601234567892"}) {
+        form->DocDataEmiss->setFocus(Qt::TabFocusReason);
+        answers.Expect("Mercadoria", [&lines](QWidget *window) {
+            auto *opened = static_cast<TDocEntMercDlg *>(window);
+            ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == lines + 1);
+            opened->FlatButton4->click();
+        });
+        ScanInto(form.get(), code);
+        ++lines;
+        EXPECT_EQ(form->DocDataEmiss->Date(), issued) << "nor a date";
+        EXPECT_EQ(form->DocDataVenc->Date(), due);
+    }
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
