@@ -297,6 +297,25 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     }
 }
 
+TEST_F(PurchaseFormTest, GoodsThatAreScannedOverTheLastQuestionComeInToo)
+{
+    Buy(Invoice, {{hammer}});  // the year's first has one question more
+    Show(Purchase(Invoice, {{bread, 2, 0}}));
+    answers.Expect("Guardar mesmo assim?", [](QWidget *question) {
+        ScanInto(question, "MARTELO");
+        ScanInto(question, "VINHO");
+        question->findChild<QPushButton *>("btOk")->click();
+    });
+    answers.Expect("entretanto foi lido ou escrito mais um código");
+    answers.Expect("Mercadoria", [](QWidget *window) {
+        ASSERT_EVENTUALLY(static_cast<TDocEntMercDlg *>(window)->Purchase().doc.lines.rows.size() == 3);
+        static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
+    });
+    form->FlatButton7->click();
+    ASSERT_EVENTUALLY(Lines(form->Purchase().doc.lines) == "2 x 0 PAO, 1 x 0 MARTELO, 1 x 0 VINHO");
+    EXPECT_EQ(form->Purchase().doc.code, 0);
+}
+
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)
 {
     const int drill = AddArticle("BERBEQUIM", "Berbequim", 90, Normal, {{"NUMS_SERIE", true}});
