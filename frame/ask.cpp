@@ -1,6 +1,8 @@
 #include "frame/ask.h"
 
 #include "frame/forms/grlmessage.h"
+#include "platform/forms/keysinturn.h"
+#include "platform/forms/scanguard.h"
 
 void TWindowAsk::Tell(const QString &text, Tone tone)
 {
@@ -23,4 +25,11 @@ std::optional<QString> TWindowAsk::Input(const QString &prompt, const QString &v
     if (GrlInputBox(prompt, typed, {.owner = m_owner, .maxLength = maxLength}) != mrOk)
         return std::nullopt;
     return typed;
+}
+
+TVerdict TWindowAsk::RefuseMoreGoods()
+{
+    if (!TKeysInTurn::HaveText() && !TScanInbox::HasCodes(m_owner))
+        return {};
+    return TRefusal{"O documento ainda não foi guardado: entretanto foi lido ou escrito mais um código."};
 }

@@ -34,6 +34,8 @@ public:
     virtual bool Confirm(const QString &question, Preset preset = Preset::Yes) = 0;
     // Nothing when the user gives up.
     virtual std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) = 0;
+    // Refuses to store a document while something was scanned or typed that it has not got yet.
+    virtual TVerdict RefuseMoreGoods() { return {}; }
 };
 
 // Asks with the program's message windows.
@@ -45,6 +47,7 @@ public:
     void Tell(const QString &text, Tone tone = Tone::Warning) override;
     bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
     std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) override;
+    TVerdict RefuseMoreGoods() override;
 
 protected:
     QWidget *Owner() const { return m_owner; }

@@ -214,6 +214,8 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         if (const TVerdict refusal = ConfirmDoubts(purchase, ask))
             return refusal;
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
+        if (const TVerdict refusal = ask.RefuseMoreGoods())
+            return refusal;
         TPostingLocks locks{.suppliers = {purchase.doc.supplier}};
         if (purchase.IsNew())
             locks.numbering = {purchase.doc.type};

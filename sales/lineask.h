@@ -65,6 +65,4 @@ public:
     virtual bool AcceptWarnings(const QString &question) = 0;
     // The step at which a point of sale takes the money.
     virtual bool ConfirmPayment() { return true; }
-    // Whether something was scanned or typed that the sale has not got yet.
-    virtual bool HasMoreGoods() const { return false; }
 };

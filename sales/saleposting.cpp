@@ -345,8 +345,8 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
                 refusal = Confirma(sale, ask);
             if (!refusal)
                 refusal = ConfirmTypedCode(sale, ask);
-            if (!refusal && ask.HasMoreGoods())
-                refusal = TRefusal{"O documento ainda não foi emitido: entretanto foi lido ou escrito mais um código."};
+            if (!refusal)
+                refusal = ask.RefuseMoreGoods();
             if (!refusal)
                 refusal = Posta(sale);
             if (refusal)

@@ -171,11 +171,10 @@ protected:
     {
         if (editor != m_editor)
             return false;
-        // While another program is in front, what is half typed stays.
-        const QWidget *modal = QApplication::activeModalWidget();
-        const bool leavesProgram =
-            event->type() == QEvent::FocusOut && !QApplication::activeWindow() && (!modal || modal == m_grid->window());
-        if (leavesProgram || (event->type() == QEvent::FocusOut && EditorIsRefused()))
+        // Another window does not end the typing: it may have come in the midst of a scan. The end of this one does.
+        const bool isOvertaken = event->type() == QEvent::FocusOut && !m_grid->window()->isHidden()
+                                 && static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason;
+        if (isOvertaken || (event->type() == QEvent::FocusOut && EditorIsRefused()))
             return false;
         if (event->type() != QEvent::KeyPress)
             return TGridPainter::eventFilter(editor, event);
@@ -185,7 +184,11 @@ protected:
             m_typedBeforeScan = m_typed;
         }
         if (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) {
-            m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
+            // Some scanners end a code with it.
+            if (m_grid->onScan && !ScannerKeys().Code().isEmpty())
+                m_grid->Enter();
+            else
+                m_grid->focusNextPrevChild(key->key() == Qt::Key_Tab);
             return true;
         }
         if (IsEnter(key) && HeldKeys(key))
@@ -338,6 +341,9 @@ bool TLineGrid::FinishCell()
     }
     if (m_cells->Editor())
         commitData(m_cells->Editor());
+    // Below another window, Qt would give the keyboard to the form's first field.
+    if (m_cells->Editor() && !isActiveWindow())
+        setFocus();
     // A model that rearranges its rows has closed it.
     if (m_cells->Editor())
         closeEditor(m_cells->Editor(), QAbstractItemDelegate::NoHint);

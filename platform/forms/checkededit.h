@@ -16,6 +16,7 @@ public:
     void SetRule(const std::function<std::optional<QString>(const QString &typed)> &rule, const QString &refusal);
 
     QString Refusal() const override;
+    bool TakesScans() const override { return true; }
 
 Q_SIGNALS:
     // The user left a valid code, or none, in the line.

@@ -3,8 +3,8 @@
 #include "platform/forms/form.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/keysinturn.h"
-#include "platform/forms/numberedit.h"
 #include "platform/forms/scannerkeys.h"
+#include "platform/forms/valueedit.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -291,7 +291,8 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     Forget();
     if (isInText && !OwnInbox(control)) {
         const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
-        if (!qobject_cast<TNumberEdit *>(control) || (grid && grid->WantsScans())) {
+        const auto *value = qobject_cast<TValueEdit *>(control);
+        if (!value || value->TakesScans() || (grid && grid->WantsScans())) {
             // A window that is not the program's own would be confirmed.
             return qobject_cast<QDialog *>(control->window()) && !qobject_cast<TForm *>(control->window());
         }

@@ -5,8 +5,6 @@
 #include "frame/links.h"
 #include "frame/login/authorisation.h"
 #include "masterdata/tables/vatrates.h"
-#include "platform/forms/keysinturn.h"
-#include "platform/forms/scanguard.h"
 #include "sales/dialogs/numsseriedlg.h"
 #include "sales/dialogs/precosmultdlg.h"
 #include "sales/import/sourcelists.h"
@@ -80,11 +78,6 @@ std::optional<QString> TSaleAsk::InputReason(const QString &prompt, const QStrin
         if (!reason.trimmed().isEmpty())
             return reason;
     }
-}
-
-bool TSaleAsk::HasMoreGoods() const
-{
-    return TKeysInTurn::HaveText() || TScanInbox::HasCodes(Owner());
 }
 
 TIssueAsk::Answer TSaleAsk::AskYesOrCancel(const QString &question, bool allowNo)

@@ -24,7 +24,6 @@ public:
     Answer AskYesOrCancel(const QString &question, bool allowNo) override;
     bool AcceptWarnings(const QString &question) override;
     bool ConfirmPayment() override;
-    bool HasMoreGoods() const override;
 
 private:
     const TSale &m_sale;

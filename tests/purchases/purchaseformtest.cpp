@@ -279,6 +279,41 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     });
     ScanInto(form.get(), "00713");
     EXPECT_EQ(form->VALOR_IVA1->Value(), 0) << "nor is it an amount";
+
+    AddArticle("11", "Pilha", 9, Normal);
+    const QDate issued = form->DocDataEmiss->Date(), due = form->DocDataVenc->Date();
+    size_t lines = 5;
+    for (const QString code : {"11", "5601234567892"}) {
+        form->DocDataEmiss->setFocus(Qt::TabFocusReason);
+        answers.Expect("Mercadoria", [&lines](QWidget *window) {
+            auto *opened = static_cast<TDocEntMercDlg *>(window);
+            ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == lines + 1);
+            opened->FlatButton4->click();
+        });
+        ScanInto(form.get(), code);
+        ++lines;
+        EXPECT_EQ(form->DocDataEmiss->Date(), issued) << "nor a date";
+        EXPECT_EQ(form->DocDataVenc->Date(), due);
+    }
+}
+
+TEST_F(PurchaseFormTest, GoodsThatAreScannedOverTheLastQuestionComeInToo)
+{
+    Buy(Invoice, {{hammer}});  // the year's first has one question more
+    Show(Purchase(Invoice, {{bread, 2, 0}}));
+    answers.Expect("Guardar mesmo assim?", [](QWidget *question) {
+        ScanInto(question, "MARTELO");
+        ScanInto(question, "VINHO");
+        question->findChild<QPushButton *>("btOk")->click();
+    });
+    answers.Expect("entretanto foi lido ou escrito mais um código");
+    answers.Expect("Mercadoria", [](QWidget *window) {
+        ASSERT_EVENTUALLY(static_cast<TDocEntMercDlg *>(window)->Purchase().doc.lines.rows.size() == 3);
+        static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
+    });
+    form->FlatButton7->click();
+    ASSERT_EVENTUALLY(Lines(form->Purchase().doc.lines) == "2 x 0 PAO, 1 x 0 MARTELO, 1 x 0 VINHO");
+    EXPECT_EQ(form->Purchase().doc.code, 0);
 }
 
 TEST_F(PurchaseFormTest, SerialNumbersCountTheUnitsOnceThereAreAny)

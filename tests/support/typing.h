@@ -16,8 +16,9 @@ inline void TypeInto(QWidget *window, const QString &keys)
     }
 }
 
-// With a keyboard's times, in milliseconds: from each key to the next, and until it is let go. A line end is Enter.
-inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quint64 hold)
+// With a keyboard's times, in milliseconds: from each key to the next, until it is let go, and since the last text. A
+// line end is Enter.
+inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quint64 hold, quint64 rest = 10'000)
 {
     struct TStroke
     {
@@ -28,7 +29,7 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
     window->activateWindow();
     ASSERT_EVENTUALLY(QApplication::activeWindow() == window);
     static quint64 now = 0;
-    now += 10'000;
+    now += rest;
     std::vector<TStroke> strokes;
     constexpr QChar Shift('\0');
     for (const QChar key : keys) {

@@ -836,6 +836,37 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
     EXPECT_EQ(form->Sale().doc.code, 0);
 }
 
+TEST_F(SaleForm, ACodeThatAQuestionInterruptsIsSoldOnceAndChangesNoLine)
+{
+    Show(Draft(ClientType::SimplifiedInvoice, 0, {{bread, 2}}));
+    std::string lines = "2 PAO";
+    for (const auto &[row, column] : {std::pair(1, Reference), {0, Quantity}, {0, Description}, {0, Price1}}) {
+        for (const int begun : {1, 2, 7}) {
+            SCOPED_TRACE(std::to_string(column) + " after " + std::to_string(begun));
+            GoTo(column == Reference ? form->entry->QueryDocDump->rowCount() - 1 : row, column);
+            TypeAtPace(form.get(), HammerCode.first(begun), 20, 4);
+            answers.Expect("Confirma cancelar documento?", [begun](QWidget *question) {
+                TypeAtPace(question, HammerCode.mid(begun) + '\n', 20, 4, 0);
+                question->findChild<QPushButton *>("btCancel")->click();
+            });
+            form->close();
+            lines += ", 1 MARTELO";
+            EXPECT_TRUE(QTest::qWaitFor([&] { return Lines() == lines; }, 2000)) << Lines();
+            EXPECT_EQ(form->Sale().doc.lines.rows[0].description, "Pão de mistura");
+            EXPECT_EQ(form->focusWidget(), form->entry->DBGridDump);
+        }
+    }
+}
+
+TEST_F(SaleForm, AScannerMayEndItsCodesWithTab)
+{
+    AddArticle("A7", "Anilha", 1, Normal);
+    New();
+    for (const QString &code : {QString("A7"), WineCode, QString("A7"), BreadCode})
+        TypeAtPace(form.get(), code + '\t', 8, 4);
+    EXPECT_EQ(Lines(), "1 A7, 1 VINHO, 1 A7, 1 PAO");
+}
+
 TEST_F(SaleForm, WhatIsHalfTypedOutlivesAVisitToAnotherProgram)
 {
     New();
