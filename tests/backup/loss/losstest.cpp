@@ -513,6 +513,7 @@ TEST_P(LocalLossTest, ADocumentThatOthersFollowIsMissedOnce)
          },
          {"Falta: Fatura 2601/000005"}},
         {"told before", [] {}, {}},
+        {"between two that were told", [&] { remove(4); }, {"Falta: Fatura 2601/000003 a 2601/000005"}},
         {"lost to a repair of an older version",
          [&] {
              remove(7);
