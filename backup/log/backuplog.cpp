@@ -3,8 +3,6 @@
 #include "backup/ground/catalog.h"
 #include "backup/ground/scratchdatabase.h"
 #include "backup/log/givenup.h"
-#include "frame/company/doctypes.h"
-#include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"

@@ -13,7 +13,6 @@
 #include "frame/data/appprops.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
-#include "platform/database/createdatabase.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
 

@@ -14,7 +14,6 @@
 #include "frame/start/connection.h"
 #include "frame/start/startup.h"
 #include "frame/start/version.h"
-#include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
