@@ -447,6 +447,26 @@ TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
     EXPECT_EQ(Docs(), 2);
 }
 
+TEST_P(BackupTest, AnotherBackupThatEndsDuringTheVerificationTellsOfNoDamage)
+{
+    if (!server)
+        return;
+    Backup(Order());
+    const QTemporaryDir elsewhere;
+    TBackupOrder later = Order();
+    later.settings.folder = elsewhere.path();
+    bool ended = false;
+    const auto other = [&](const QString &step, int, int) {
+        if (step.startsWith("A verificar") && !std::exchange(ended, true)) {
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+            Backup(later);
+        }
+        return true;
+    };
+    EXPECT_EQ(RunBackup(Order(true), {ask, other}).end, TRunEnd::Done);
+    EXPECT_TRUE(ended);
+}
+
 TEST_P(BackupTest, AFailedBackupLeavesTheOneBeforeAndDoesNotCount)
 {
     const QString file = Backup(Order(true));
