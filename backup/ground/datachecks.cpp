@@ -6,7 +6,6 @@
 #include "frame/company/numbering.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
-#include "frame/start/session.h"
 #include "frame/values/text.h"
 
 namespace {

@@ -3,8 +3,6 @@
 #include "backup/ground/catalog.h"
 #include "backup/ground/scratchdatabase.h"
 #include "backup/log/givenup.h"
-#include "frame/company/doctypes.h"
-#include "frame/company/numbering.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
@@ -418,10 +416,10 @@ int TBackupLog::AddRecord(Moment moment, const QString &file, const TLogUser &us
     if (moment != BeforeRestore)
         RecordAbsent(m_log, record, business);
     transaction.Commit();
-    // The engine takes up the room of deleted rows once somebody reads over them.
-    m_log.Row("SELECT COUNT(*) FROM LOG_HST_DET");
     if (moment != BeforeRestore)
         WriteSetting(business, DocsRecordMark, {QString::number(record), DateOf(m_log, record)});
+    // The engine takes up the room of deleted rows once somebody reads over them.
+    m_log.Row("SELECT COUNT(*) FROM LOG_HST_DET");
     return record;
 }
 

@@ -2,7 +2,6 @@
 
 #include "backup/ground/catalog.h"
 #include "frame/company/doctypes.h"
-#include "frame/data/appprops.h"
 
 #include <QIODevice>
 #include <QSet>

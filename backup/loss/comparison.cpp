@@ -10,7 +10,6 @@
 #include "certification/series.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
-#include "frame/data/appprops.h"
 #include "platform/database/apartwork.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"

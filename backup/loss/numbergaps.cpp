@@ -44,14 +44,21 @@ std::vector<TNumberGap> FindNumberGaps(TDatabase &data)
 }
 
 // Among the tables of DeletedKeys.
-static const QString Neighbours = "VIZINHOS_DE_FALTAS";
+static const QString ToldGaps = "FALTAS_CONHECIDAS";
+
+// One number for both neighbours: where what lies between two known gaps is gone too, each of these is known.
+static int MarkOf(const TNumberGap &gap)
+{
+    constexpr quint32 Spread = 2'654'435'761;
+    return int(quint32(gap.before) * Spread ^ quint32(gap.after));
+}
 
 std::vector<TNumberGap> NewNumberGaps()
 {
     const TKeysByTable deleted = DeletedKeys(TDatabase::Main());
     std::vector<TNumberGap> gaps = FindNumberGaps(TDatabase::Main());
-    std::erase_if(gaps, [docs = deleted["DOC_CAB_CLI"], told = deleted[Neighbours]](const TNumberGap &gap) {
-        return IsOlderThanSeals(gap.after) || (told.contains(gap.before) && told.contains(gap.after))
+    std::erase_if(gaps, [docs = deleted["DOC_CAB_CLI"], told = deleted[ToldGaps]](const TNumberGap &gap) {
+        return IsOlderThanSeals(gap.after) || told.contains(MarkOf(gap))
                || std::ranges::any_of(docs, [&gap](int doc) { return doc > gap.before && doc < gap.after; });
     });
     return gaps;
@@ -59,8 +66,8 @@ std::vector<TNumberGap> NewNumberGaps()
 
 void SettleNumberGaps(TDatabase &data)
 {
-    QList<int> neighbours;
+    QList<int> marks;
     for (const TNumberGap &gap : FindNumberGaps(data))
-        neighbours << gap.before << gap.after;
-    AddDeletedKeys(data, Neighbours, neighbours);
+        marks << MarkOf(gap);
+    AddDeletedKeys(data, ToldGaps, marks);
 }

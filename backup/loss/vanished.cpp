@@ -15,7 +15,6 @@
 #include "documents/posting.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
-#include "frame/data/appprops.h"
 #include "frame/data/rows.h"
 #include "frame/forms/progress.h"
 #include "frame/values/text.h"

@@ -259,8 +259,11 @@ private:
                 + "\r\rCorrigi-los no programa, ou enviar esta cópia para os serviços técnicos da Orvik.";
         }
         m_fingerprint = ComputeDocsFingerprint(copy);
-        if (!m_order.anonymised)
-            RequireKnownDocs(copy);
+        if (m_order.anonymised)
+            return;
+        // Another workstation may have ended a later backup meanwhile, whose documents this one cannot have.
+        WriteBackupHistory([&copy](TBackupLog &log) { log.AllowInPlaceOfLast(copy); });
+        RequireKnownDocs(copy);
     }
 
     // A backup that cannot be packed is still one.

@@ -5,7 +5,6 @@
 #include "backup/upgrade/mainelsewhere.h"
 #include "backup/upgrade/steps/steps.h"
 #include "backup/upgrade/tablecopy.h"
-#include "certification/keys.h"
 #include "frame/ask.h"
 #include "frame/company/company.h"
 #include "frame/data/generators.h"

@@ -6,7 +6,6 @@
 #include "backup/runs/repairrun.h"
 #include "certification/keys.h"
 #include "certification/lostnumbers.h"
-#include "certification/seal.h"
 #include "certification/series.h"
 #include "documents/posting.h"
 #include "frame/start/cleanend.h"

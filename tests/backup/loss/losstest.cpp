@@ -13,7 +13,6 @@
 #include "frame/data/appprops.h"
 #include "frame/start/session.h"
 #include "frame/start/version.h"
-#include "platform/database/createdatabase.h"
 #include "tests/backup/backuptest.h"
 #include "tests/backup/damagedpages.h"
 
@@ -513,6 +512,7 @@ TEST_P(LocalLossTest, ADocumentThatOthersFollowIsMissedOnce)
          },
          {"Falta: Fatura 2601/000005"}},
         {"told before", [] {}, {}},
+        {"between two that were told", [&] { remove(4); }, {"Falta: Fatura 2601/000003 a 2601/000005"}},
         {"lost to a repair of an older version",
          [&] {
              remove(7);

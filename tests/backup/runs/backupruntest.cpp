@@ -14,7 +14,6 @@
 #include "frame/start/connection.h"
 #include "frame/start/startup.h"
 #include "frame/start/version.h"
-#include "platform/database/createdatabase.h"
 #include "platform/database/damage.h"
 #include "platform/database/firebirdservices.h"
 #include "platform/files/archive.h"
@@ -446,6 +445,26 @@ TEST_P(BackupTest, ASaleDuringTheBackupDoesNotSpoilItsRestore)
     ASSERT_EQ(Docs(), 3);
     Restore(file);
     EXPECT_EQ(Docs(), 2);
+}
+
+TEST_P(BackupTest, AnotherBackupThatEndsDuringTheVerificationTellsOfNoDamage)
+{
+    if (!server)
+        return;
+    Backup(Order());
+    const QTemporaryDir elsewhere;
+    TBackupOrder later = Order();
+    later.settings.folder = elsewhere.path();
+    bool ended = false;
+    const auto other = [&](const QString &step, int, int) {
+        if (step.startsWith("A verificar") && !std::exchange(ended, true)) {
+            Issue(ClientType::Invoice, bakery, {{hammer}});
+            Backup(later);
+        }
+        return true;
+    };
+    EXPECT_EQ(RunBackup(Order(true), {ask, other}).end, TRunEnd::Done);
+    EXPECT_TRUE(ended);
 }
 
 TEST_P(BackupTest, AFailedBackupLeavesTheOneBeforeAndDoesNotCount)
