@@ -573,15 +573,17 @@ int TBackupLog::NewestDoc(int record)
         .toInt();
 }
 
-void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user)
+void TBackupLog::AnnounceBackup(const QString &file, qint64 size, const std::optional<QString> &fingerprint,
+                                const TLogUser &user)
 {
     TParams entry = Entry(file, user);
-    entry.Set("CODE", fingerprint ? QVariant(*fingerprint) : QVariant());
+    entry.Add({{"CODE", fingerprint ? QVariant(*fingerprint) : QVariant()}, {"SIZE", double(size)}});
     // The date comes with the confirmation.
     m_announced = m_log
                       .Row(
                           "INSERT INTO BKP_HST (BKP_BUSINESS, BKP_USR_NAME, BKP_USR_LOGIN, BKP_TERM_NAME, BKP_DESCR,"
-                          " BKP_CODE) VALUES (:BUSINESS, :NAME, :LOGIN, :TERMINAL, :FILE, :CODE) RETURNING BKP_ID",
+                          " BKP_CODE, BKP_SIZE) VALUES (:BUSINESS, :NAME, :LOGIN, :TERMINAL, :FILE, :CODE, :SIZE)"
+                          " RETURNING BKP_ID",
                           entry)
                       ->first()
                       .toInt();
@@ -589,21 +591,18 @@ void TBackupLog::AnnounceBackup(const QString &file, const std::optional<QString
 
 void TBackupLog::ConfirmBackup(const QString &file)
 {
-    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_SIZE = :SIZE, BKP_DESCR = :FILE WHERE BKP_ID = :ID",
-                  TParams{{"NOW", ServerNow()},
-                          {"SIZE", double(QFileInfo(file).size())},
-                          {"FILE", file.right(255)},
-                          {"ID", m_announced}});
+    m_log.Execute("UPDATE BKP_HST SET BKP_DATE = :NOW, BKP_DESCR = :FILE WHERE BKP_ID = :ID",
+                  TParams{{"NOW", ServerNow()}, {"FILE", file.right(255)}, {"ID", m_announced}});
 }
 
 bool TBackupLog::HasMade(const QString &file)
 {
-    const auto last =
-        m_log.Row("SELECT FIRST 1 BKP_SIZE FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_DATE IS NOT NULL AND"
-                      + Own("BKP") + " ORDER BY BKP_ID DESC",
-                  {{"FILE", file.right(255)}});
-    // Older entries do not say how large it was.
-    return last && (last->first().isNull() || last->first().toLongLong() == QFileInfo(file).size());
+    // Also one that was killed before it was confirmed.
+    return m_log
+        .Row("SELECT FIRST 1 1 FROM BKP_HST WHERE BKP_DESCR = :FILE AND BKP_SIZE = :SIZE AND BKP_ID <> :ID AND"
+                 + Own("BKP"),
+             {{"FILE", file.right(255)}, {"SIZE", double(QFileInfo(file).size())}, {"ID", m_announced}})
+        .has_value();
 }
 
 QStringList TBackupLog::LastBackupCodes()

@@ -57,7 +57,8 @@ public:
 
     // Before the file takes its name, and after, when that may be another one. In between, this backup and the one
     // before count as the last, and also while nobody knows its fingerprint.
-    void AnnounceBackup(const QString &file, const std::optional<QString> &fingerprint, const TLogUser &user);
+    void AnnounceBackup(const QString &file, qint64 size, const std::optional<QString> &fingerprint,
+                        const TLogUser &user);
     void ConfirmBackup(const QString &file);
     // The file that lies there now was made by this business, as its log knows it. Others may back up into the same
     // folder, and data that were put back together with their log know nothing of a later one.

@@ -346,7 +346,7 @@ private:
     void PublishAndRecord(TBackupLog &log)
     {
         const TLogUser user = CurrentLogUser();
-        log.AnnounceBackup(m_file, m_fingerprint, user);
+        log.AnnounceBackup(m_file, QFileInfo(m_draft).size(), m_fingerprint, user);
         if (!m_named)
             TakeName([&] { return log.HasMade(m_file); });
         log.ConfirmBackup(m_file);

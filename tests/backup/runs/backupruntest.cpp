@@ -327,6 +327,14 @@ TEST_P(LocalBackupTest, AnotherBusinessKeepsTheBackupThatItMakesMeanwhile)
     }
 }
 
+TEST_P(LocalBackupTest, ABackupThatWasKilledBeforeItCountedMakesRoomForTheNext)
+{
+    const QString file = Backup(Order());
+    Write(file, "acabada de gravar");
+    TBackupLog().AnnounceBackup(file, QFileInfo(file).size(), {}, {});
+    EXPECT_EQ(Backup(Order()), file);
+}
+
 TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
 {
     WriteKeyFile(KeyFile::Certificate, "1234");
