@@ -359,10 +359,14 @@ TVerdict CheckLastIssueDate(TClientType type, const TSeries *series, const QDate
                            .toDate();
     if (!last.isValid())
         return {};
+    // What is typed from paper has its own date.
+    const QString advice =
+        issueDate != ServerNow().date()
+            ? QString()
+            : "\r\rSe hoje não é " + DateText(issueDate) + ", acerte o relógio do computador. Se é, "
+                  + (series ? QString("emita até esse dia noutra série, que se cria em ") + SeriesMenu + '.'
+                            : QString("o próximo só pode sair nesse dia."));
     return TRefusal{"O documento não pode ser processado, a data de emissão do último documento de "
                     + QString::number(issueDate.year()) + (series ? ", da série \"" + series->text + "\"," : QString())
-                    + " é de " + DateText(last) + ".\r\rSe hoje não é " + DateText(issueDate)
-                    + ", acerte o relógio do computador. Se é, "
-                    + (series ? QString("emita até esse dia noutra série, que se cria em ") + SeriesMenu + '.'
-                              : QString("o próximo só pode sair nesse dia."))};
+                    + " é de " + DateText(last) + '.' + advice};
 }

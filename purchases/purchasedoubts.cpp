@@ -70,8 +70,8 @@ static TRefusal TotalsWarning(const TPurchase &purchase)
 {
     constexpr long double AFewEuros = 5;
     const TSupplierDoc &doc = purchase.doc;
-    // Without lines, the totals have to fit each other.
-    const TPurchaseTotals &base = doc.lines.rows.empty() ? doc.totals : purchase.computed;
+    // Where the lines charge nothing, the totals have to fit each other.
+    const TPurchaseTotals &base = purchase.computed.total.first == 0 ? doc.totals : purchase.computed;
     const int sign = base.total.first < 0 ? -1 : 1;
     const long double withheld = doc.withholding.first;
     const long double net = sign * (base.total.first - base.vat.first + withheld);

@@ -264,11 +264,11 @@ QString WhyNotEditable(const TSupplierDoc &doc)
 {
     const QString held = HeldBy(doc);
     return "O documento abre só para consulta.\r\r"
-           + (!held.isEmpty()                    ? held
-              : !IsSupervisor(CurrentUserCode()) ? "Só um supervisor o pode alterar."
+           + (!held.isEmpty() ? held
               : doc.issueDate != ServerNow().date()
                   ? "Só se altera no dia da emissão. Para o corrigir, anule-o e registe-o de novo."
-                  : "O seu estado já não o permite.");
+              : !IsSupervisor(CurrentUserCode()) ? "Só um supervisor o pode alterar."
+                                                 : "O seu estado já não o permite.");
 }
 
 TVerdict CheckPurchaseCancellable(const TSupplierDoc &doc)

@@ -608,19 +608,20 @@ bool TBackupLog::HasMade(const QString &file)
 QStringList TBackupLog::LastBackupCodes()
 {
     QStringList codes;
-    m_log.Rows(
-        "SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE BKP_CODE IS NOT NULL AND" + Own("BKP") + " ORDER BY BKP_ID DESC",
-        {}, [&codes](const auto &, const QVariantList &values) {
-            codes << values[0].toString();
-            return values[1].isNull();
-        });
+    m_log.Rows("SELECT BKP_CODE, BKP_DATE FROM BKP_HST WHERE BKP_CODE <> '' AND" + Own("BKP") + " ORDER BY BKP_ID DESC",
+               {}, [&codes](const auto &, const QVariantList &values) {
+                   codes << values[0].toString();
+                   return values[1].isNull();
+               });
     return codes;
 }
 
 TBackupLog::TBackup TBackupLog::LastBackup()
 {
-    const auto row = m_log.Row("SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL AND"
-                               + Own("BKP") + " ORDER BY BKP_ID DESC");
+    const auto row = m_log.Row(
+        "SELECT BKP_DESCR, BKP_DATE, BKP_TERM_NAME FROM BKP_HST WHERE BKP_DATE IS NOT NULL"
+        " AND BKP_CODE IS DISTINCT FROM '' AND"
+        + Own("BKP") + " ORDER BY BKP_ID DESC");
     return row ? TBackup{row->at(0).toString(), row->at(1).toDateTime(), row->at(2).toString()} : TBackup();
 }
 

@@ -303,7 +303,7 @@ TVerdict SaveReceipt(TReceiptDraft &draft, TAsk &ask)
         }
         TVerdict refusal = CheckIssuer();
         if (!refusal)
-            refusal = ConfirmToday(draft.header.type, draft.workDay, ask);
+            refusal = ConfirmToday(draft.header.type, ServerNow().date(), ask);
         if (!refusal)
             refusal = CheckTotal(draft);
         // Before the user is sent for a series of compensations in vain.
