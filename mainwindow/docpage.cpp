@@ -160,6 +160,7 @@ TDocPage::TDocPage(QWidget *parent)
 
     ConnectControls();
     ConnectCommands();
+    PressAtOnce(this);
     EnableCommands();
 }
 
@@ -186,7 +187,11 @@ void TDocPage::ConnectControls()
     const std::pair<QKeySequence, std::function<void()>> keys[] = {
         {QKeySequence::New, [this] { BTNova->click(); }},
         {QKeySequence::Print, [this] { BTImprimir->click(); }},
-        {QKeySequence::Find, [this] { Procura->setFocus(); }},
+        {QKeySequence::Find,
+         [this] {
+             Procura->setFocus();
+             Procura->selectAll();
+         }},
         {QKeySequence::Refresh, [this] { Refresh(); }},
     };
     for (const auto &[key, work] : keys)
@@ -525,7 +530,7 @@ void TDocPage::resizeEvent(QResizeEvent *event)
     FitColumns();
 }
 
-// Letters and digits typed in the list go to the search; Enter, Down and Esc lead back.
+// Letters and digits typed in the list begin a search; Enter, Down and Esc lead back.
 bool TDocPage::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress) {
@@ -547,7 +552,7 @@ bool TDocPage::eventFilter(QObject *object, QEvent *event)
         const bool text = !key->text().isEmpty() && key->text()[0].isPrint() && !key->text()[0].isSpace();
         if (text && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
             Procura->setFocus();
-            Procura->insert(key->text());
+            Procura->setText(key->text());
             return true;
         }
     }

@@ -119,9 +119,8 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
                     {"anulado", {"2601/000003"}}};
     for (const auto &search : searches) {
         SCOPED_TRACE(search.typed);
-        page.Procura->clear();
         page.DBGridDocs->setFocus();
-        // Typing in the list searches.
+        // Typing in the list begins another search.
         QTest::keyClicks(page.DBGridDocs, QString(search.typed).left(1));
         QTest::keyClicks(page.Procura, QString(search.typed).mid(1));
         ASSERT_EVENTUALLY(Numbers(page) == search.numbers);
@@ -160,6 +159,18 @@ TEST_F(MainFormTest, ListsAndFindsDocuments)
     Q_EMIT page.PeriodoCombo->activated(0);
     EXPECT_EQ(Numbers(page), QStringList{"2601/000004"});
     SavePicture(&form, "mainform-docs");
+}
+
+TEST_F(MainFormTest, ADocumentIsBegunBeforeTheNextKey)
+{
+    TMainForm form;
+    form.ShowForUser();
+    TDocPage &page = ShowInvoices(form);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    int begun = 0;
+    page.SetCommands({.create = [&begun] { ++begun; }});
+    QTest::keyClick(form.windowHandle(), Qt::Key_N, Qt::AltModifier);
+    EXPECT_EQ(begun, 1);
 }
 
 TEST_F(MainFormTest, ConditionsFindWhatTheListShows)

@@ -123,6 +123,17 @@ TEST_F(ListTest, NewRecordIsTypedSavedAndCurrent)
     EXPECT_GT(list.QueryEdicao->Value("CODIGO_VENDEDOR").toInt(), 0);
 }
 
+TEST_F(ListTest, ACardTakesWhatIsTypedRightAfterItsKey)
+{
+    TGrlEdicao list;
+    Configure(list);
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&list));
+    answers.Expect("Vendedores [Novo]", [](QWidget *card) { card->close(); });
+    QTest::keyClick(list.windowHandle(), Qt::Key_N, Qt::AltModifier);
+    EXPECT_EQ(answers.Heard().size(), 1);
+}
+
 TEST_F(ListTest, CardNamesTheValueThatIsMissing)
 {
     TGrlEdicao list;
