@@ -88,6 +88,20 @@ static TVerdict CheckNumber(TArticle &article, TAsk &ask)
     return {};
 }
 
+// Without its type a margin computes nothing. A price that was typed stays.
+static TVerdict CheckMargin(const TArticle &article, TAsk &ask)
+{
+    const bool hasPrice =
+        std::ranges::any_of(article.prices, [](const TArticlePrice &price) { return price.price1 != 0; });
+    if (!GoesByMargin(article) || article.marginId != 0 || hasPrice
+        || ask.Confirm(
+            "\"Cálculo Margem\" só calcula os preços com uma \"Margem para cálculo de preços\". Sem ela, o artigo"
+            " fica com o preço 0,00.\r\rGuardar mesmo assim?",
+            TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "margens"};
+}
+
 TVerdict CheckArticle(TArticle &article, TAsk &ask)
 {
     KeepWithinLimits(article);
@@ -113,6 +127,8 @@ TVerdict CheckArticle(TArticle &article, TAsk &ask)
         return TRefusal{"\"Categoria\" é obrigatório.", "Categorias"};
     // The article may have been sold since its kind was chosen.
     if (const TVerdict refusal = CheckCompositeChange(article))
+        return refusal;
+    if (const TVerdict refusal = CheckMargin(article, ask))
         return refusal;
     return CheckNumber(article, ask);
 }

@@ -137,12 +137,16 @@ static QList<TArticlePrice> SumsOfComponents(int compositeId)
     return sums;
 }
 
+bool GoesByMargin(const TArticle &article)
+{
+    return article.pricedByMargin && HasOwnStock(article.composite) && ModuleInUse(TModule::Margins);
+}
+
 QList<TArticlePrice> PricesOnSave(const TArticle &article)
 {
     if (article.composite == TComposite::AtSale)
         return SumsOfComponents(article.id);
-    const bool byMargin = article.pricedByMargin && HasOwnStock(article.composite) && ModuleInUse(TModule::Margins);
-    return byMargin ? PricesByMargin(article) : QList<TArticlePrice>();
+    return GoesByMargin(article) ? PricesByMargin(article) : QList<TArticlePrice>();
 }
 
 void WriteComputedPrices(int articleId, const QList<TArticlePrice> &prices)

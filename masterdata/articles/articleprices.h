@@ -43,6 +43,8 @@ struct TMargin
     double percent = 0;
 };
 
+// Its prices are computed from the cost, by the type of margin that it has.
+bool GoesByMargin(const TArticle &article);
 // The prices that a save computes, whatever was typed: from the cost and the margin, rounded to the company's masks, or
 // as the sum of the components of a composite that is put together at the sale.
 QList<TArticlePrice> PricesOnSave(const TArticle &article);

@@ -78,6 +78,17 @@ TEST_F(Articles, AreCompletedAndMayTakeTheNextNumber)
     EXPECT_FALSE(CheckArticle(article, ask)) << "the barcode was agreed to";
 }
 
+TEST_F(Articles, AreNotPricedByAMarginThatIsNotChosen)
+{
+    TArticle article = LoadArticle(AddArticle("A")).value();
+    article.pricedByMargin = true;
+    TWindowAsk ask;
+    answers.Expect("o artigo fica com o preço 0,00", "Não");
+    EXPECT_EQ(CheckArticle(article, ask).value().control, "margens");
+    article.prices[0].price1 = 2.5;
+    EXPECT_FALSE(CheckArticle(article, ask));
+}
+
 TEST_F(Articles, ASaveKeepsWhatOthersWroteAndIsUndoneWhenItWouldNot)
 {
     const int id = AddArticle("A", [](TArticle &article) { article.cost1 = 1; });
