@@ -1,6 +1,7 @@
 #include "sales/import/sourcelists.h"
 
 #include "documents/imports.h"
+#include "documents/linerules.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/data/sql.h"
@@ -221,8 +222,9 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
     const QString table = workSheet ? "OBRAS_REGISTOS" : "DOC_DUMP_CLI";
     const QString sql =
         QString(
-            "SELECT %1 AS DUMPID, REFERENCIA, DESCRICAO, QUANTIDADE - QUANT_IMPORT AS QTDISP FROM %2"
-            " WHERE %3 = %4 AND QUANTIDADE > QUANT_IMPORT")
+            "SELECT D.%1 AS DUMPID, D.REFERENCIA, D.DESCRICAO, D.QUANTIDADE - D.QUANT_IMPORT AS QTDISP,"
+            " A.REFERENCIA_COD_BARRAS, A.REFERENCIA_FORNECEDOR FROM %2 D LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = D.ID_ARTIGO"
+            " WHERE D.%3 = %4 AND D.QUANTIDADE > D.QUANT_IMPORT")
             .arg(workSheet ? "CODIGO_LINHA_OBRA" : "CODIGO_DUMP", table,
                  workSheet ? "CODIGO_FOLHA_OBRA" : "CODIGO_DOCUMENTO", QString::number(source.doc.code));
     TGrlEdicao list(owner);
@@ -238,12 +240,14 @@ std::optional<QList<int>> ChooseSourceLines(const TSourceDoc &source, QWidget *o
          {{"DESCRICAO", "Descrição", Fld::Stretch, 30}},
          {{"QTDISP", "Qt. a import.", {}, 12, "0.#####"}}},
         "DUMPID", {"REFERENCIA", "DESCRICAO", "QTDISP"});
-    list.SetEditEvents({.onFind =
-                            [&list](const QString &typed, bool next) {
-                                return list.QueryEdicao->Find("REFERENCIA", typed, next)
-                                       || list.QueryEdicao->Find("DESCRICAO", typed, next);
-                            },
-                        .findHint = "Localizar o artigo"});
+    const auto find = [&rows = *list.QueryEdicao](const QString &typed, bool next) {
+        // Goods that come back are scanned, also by the label of the scale.
+        const QStringList references{"REFERENCIA", "REFERENCIA_COD_BARRAS", "REFERENCIA_FORNECEDOR"};
+        const auto scale = Company().weightBarcodes ? ReadScaleCode(typed) : std::nullopt;
+        return rows.Find({{references, TTypedValue::Equal}}, scale ? scale->reference : typed, next)
+               || rows.Find({{references, TTypedValue::Begins}}, typed, next) || rows.Find("DESCRICAO", typed, next);
+    };
+    list.SetEditEvents({.onFind = find, .findHint = "Localizar o artigo"});
     for (QWidget *button : {list.btLocalizar, list.btConsultar, list.btConfig})
         button->hide();
     list.resize(qRound(list.width() * ShareOfWidth), list.height());

@@ -117,6 +117,46 @@ TEST_F(SaleSources, AReturnIsCreditedByTheNumberOnItsTicket)
     EXPECT_EQ(Stock(hammer), 98);
 }
 
+TEST_F(SaleSources, GoodsThatComeBackAreScanned)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    const int cheese = AddArticle("00731", "Queijo da serra", 20);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"REFERENCIA_FORNECEDOR", "V-88"}});
+    Issue(Invoice, bakery, {{bread, 2}, {cheese, 3}, {wine}, {hammer}});
+    Show(NewSale({CreditNote}, ask));
+    ExpectList("Fatura do cliente", "DCC_IMPORTED", {"Não"});
+    answers.Expect("Importar todo o documento?", "Não");
+    answers.Expect("Linhas do documento", [](QWidget *window) {
+        const TListRows &rows = *dynamic_cast<TGrlEdicao &>(*window).QueryEdicao;
+        for (const auto &[code, found] :
+             {std::pair("5601234567892", "MARTELO"), {"2800731012505", "00731"}, {"V-88", "VINHO"}}) {
+            ScanInto(window, code);
+            EXPECT_EQ(rows.Value("REFERENCIA"), found);
+        }
+        QTest::keyClick(window->windowHandle(), Qt::Key_Return);
+    });
+    AnswerReason("Defeito");
+    Click("importaFatura");
+    EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList("1 Vinho tinto x 5 @ 13"));
+}
+
+TEST_F(SaleSources, OfACreditNoteAllLinesButOneAreDeleted)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 4}, {bread, 2}, {wine, 3}, {repair}});
+    Show(Imported(CreditNote, invoice));
+    form->activateWindow();
+    ASSERT_EVENTUALLY(QApplication::activeWindow() == form.get());
+    const auto press = [this](Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        QTest::keyClick(form->windowHandle(), key, held);
+    };
+    press(Qt::Key_Delete, Qt::ControlModifier);
+    press(Qt::Key_Delete, Qt::ControlModifier);
+    press(Qt::Key_1);
+    press(Qt::Key_Return);
+    press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(Lines(form->Sale()).filter(" x "), QStringList("1 Vinho tinto x 5 @ 13"));
+}
+
 TEST_F(SaleSources, ImportedTextTakesNoQuantityThatItsSourceCannotGive)
 {
     const int order = Issue(Imported(Order, Issue(Quote, bakery, {{hammer, 2}})));
