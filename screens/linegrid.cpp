@@ -12,6 +12,7 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTimer>
+#include <QToolTip>
 
 static constexpr int ButtonWidth = 20;
 
@@ -247,7 +248,10 @@ void TLineGrid::SetLines(TLineModel *lines)
 {
     m_lines = lines;
     setModel(lines);
-    connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] { m_unheard.clear(); });
+    connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
+        m_unheard.clear();
+        m_hasDeleted = false;
+    });
     connect(lines, &TLineModel::dataChanged, this,
             [this](const QModelIndex &first, const QModelIndex &last) { WidenNumbers(first.row(), last.row()); });
     connect(lines, &TLineModel::rowsInserted, this,
@@ -301,7 +305,11 @@ bool TLineGrid::IsEditable(const QModelIndex &cell) const
 
 bool TLineGrid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
-    return IsEditable(index) && TGrid::edit(index, trigger, event);
+    if (IsEditable(index))
+        return TGrid::edit(index, trigger, event);
+    if (!m_readOnly && trigger & editTriggers())
+        QToolTip::showText(viewport()->mapToGlobal(visualRect(index).center()), m_lines->WhyLocked(index), this);
+    return false;
 }
 
 // Not in the cursor's row, whose cells have to be seen.
@@ -484,17 +492,22 @@ void TLineGrid::DeleteLine()
         return;
     if (m_cells->Editor())
         closeEditor(m_cells->Editor(), QAbstractItemDelegate::NoHint);
-    const int row = currentIndex().row();
     const int column = currentIndex().column();
-    if (!m_lines->DeleteRow(row))
+    // Lines before this one may leave with it.
+    int row = currentIndex().row();
+    const auto removal =
+        connect(m_lines, &TLineModel::rowsRemoved, [&row](const QModelIndex &, int first) { row = first; });
+    const bool deleted = m_lines->DeleteRow(row);
+    disconnect(removal);
+    if (!deleted)
         return;
     MarkFormModified();
-    // What is typed next would replace the article of the line that has moved up.
-    const int rows = m_lines->rowCount();
-    if ((rows > 0 && m_lines->IsBlank(rows - 1)) || m_lines->AppendRow())
-        setCurrentIndex(m_lines->index(m_lines->rowCount() - 1, NextShownColumn(-1, 1)));
-    else
-        setCurrentIndex(m_lines->index(std::min(row, rows - 1), column));
+    if (row >= m_lines->rowCount())
+        m_lines->AppendRow();
+    const QModelIndex first = m_lines->index(std::min(row, m_lines->rowCount() - 1), NextShownColumn(-1, 1));
+    const bool wouldReplace = IsEditable(first);
+    setCurrentIndex(wouldReplace ? first : first.siblingAtColumn(column));
+    m_hasDeleted = wouldReplace;
 }
 
 void TLineGrid::MarkFormModified()
@@ -543,7 +556,7 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
     // The empty line that closes a kit looks like the place for the next article.
     const QModelIndex cell = currentIndex();
-    if (types && (!cell.isValid() || (!m_readOnly && !IsEditable(cell) && ShowsNothing(cell))))
+    if (types && (!cell.isValid() || m_hasDeleted || (!m_readOnly && !IsEditable(cell) && ShowsNothing(cell))))
         GoToNewLine();
     if (event->key() == Qt::Key_Delete && !HeldKeys(event))
         ClearCell();
@@ -554,7 +567,7 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     // In a locked cell the view would search for what is typed, and leave the line.
     else if (!types || IsEditable(currentIndex()))
         TGrid::keyPressEvent(event);
-    else if (!m_readOnly)
+    else if (!edit(currentIndex(), AnyKeyPressed, event) && !m_readOnly)
         m_unheard += event->text();
 }
 

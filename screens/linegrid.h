@@ -57,7 +57,8 @@ public:
     bool GoTo(int row, int column);
     // Submits, then to the first column of a blank last line, which is added where it lacks.
     bool GoToNewLine();
-    // The current one, as Ctrl+Delete does.
+    // The current one, as Ctrl+Delete does. The cursor stays in its place; what is typed there begins a new line,
+    // rather than replace the article that has moved up.
     void DeleteLine();
 
 Q_SIGNALS:
@@ -94,7 +95,8 @@ private:
     TLineModel *m_lines = nullptr;
     TCells *m_cells;
     QList<TLineColumn> m_columns;
-    QString m_unheard;  // what was typed into a locked cell
+    QString m_unheard;          // what was typed into a locked cell
+    bool m_hasDeleted = false;  // the cursor stands where a line was deleted
     bool m_readOnly = false;
     bool m_submitting = false;
 };

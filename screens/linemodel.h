@@ -28,6 +28,8 @@ public:
     // On Ctrl+Delete, also of the edited row. Asks whatever has to be asked; false when the row stays.
     virtual bool DeleteRow(int row) = 0;
 
+    // Why this user may not change a cell that others may; else empty.
+    virtual QString WhyLocked(const QModelIndex &) const { return {}; }
     // The cell has a button while the cursor is in it.
     virtual bool HasButton(const QModelIndex &) const { return false; }
     // The cells behind it show nothing, so its text may run on over them.

@@ -59,6 +59,16 @@ Qt::ItemFlags TSaleLineModel::flags(const QModelIndex &cell) const
     return TLineModel::flags(cell) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 
+QString TSaleLineModel::WhyLocked(const QModelIndex &cell) const
+{
+    TSale ofSupervisor = m_sale;
+    ofSupervisor.mayChangePrices = true;
+    if (m_sale.mayChangePrices || !IsCellEditable(ofSupervisor, Line(cell.row()), cell.column()))
+        return {};
+    return "Preços, descontos e IVA só são alterados por um supervisor\n"
+           "ou por quem tem o direito \"Autorizar operações restritas\".";
+}
+
 namespace {
 
 // Lets a line count as it stands. What it really lacks is asked for when it is submitted.

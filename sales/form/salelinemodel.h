@@ -16,6 +16,7 @@ public:
     Qt::ItemFlags flags(const QModelIndex &cell) const override;
     bool setData(const QModelIndex &cell, const QVariant &value, int role = Qt::EditRole) override;
     bool DeleteRow(int row) override;
+    QString WhyLocked(const QModelIndex &cell) const override;
     bool HasButton(const QModelIndex &cell) const override { return Tool(cell) != TCellTool::None; }
 
     // The sale as it would be if the editing ended here, with what is being typed into the cell.

@@ -133,9 +133,6 @@ TEST_F(LineGrid, EnterLeadsThroughALineAndToTheNext)
     Press(Qt::Key_F4);
     ASSERT_EQ(clicked.size(), 1);
     EXPECT_EQ(clicked[0][0].toModelIndex().data(Qt::EditRole), 7.0);
-    Press(Qt::Key_Delete, Qt::ControlModifier);
-    EXPECT_EQ(lines.rows[0][Reference], "known");
-    EXPECT_EQ(Cursor(), std::pair(1, 0)) << "what is typed next replaces no line";
 
     // Behind a lamp stands its tax.
     lines.rows = {{"lamp", {}, {}, 1.0, {}}, {"TAXA", {}, {}, 1.0, {}}};
@@ -145,6 +142,37 @@ TEST_F(LineGrid, EnterLeadsThroughALineAndToTheNext)
     Type("next\n");
     ASSERT_EQ(lines.rows.size(), 3);
     EXPECT_EQ(lines.data(lines.index(2, Reference), Qt::EditRole), "next");
+}
+
+TEST_F(LineGrid, LinesAreDeletedOneAfterTheOther)
+{
+    const auto type = [this](const QList<Qt::Key> &keys, Qt::KeyboardModifiers held = {}) {
+        for (const Qt::Key key : keys)
+            QTest::keyClick(form.windowHandle(), key, held);
+    };
+    const auto references = [this] {
+        QStringList texts;
+        for (int row = 0; row < lines.rowCount(); ++row)
+            texts << lines.data(lines.index(row, Reference), Qt::EditRole).toString();
+        return texts;
+    };
+    lines.rows.clear();
+    for (const char *reference : {"A", "B", "C", "D", "TAXA"})
+        lines.rows << QVariantList{reference, {}, {}, 1.0, {}};
+    grid->SetLines(&lines);
+    grid->GoTo(1, Quantity);
+    type({Qt::Key_Delete, Qt::Key_Delete}, Qt::ControlModifier);
+    EXPECT_EQ(references(), (QStringList{"A", "D", "TAXA"}));
+    type({Qt::Key_E, Qt::Key_Return});
+    EXPECT_EQ(references(), (QStringList{"A", "D", "TAXA", "e"})) << "what is typed next replaces no line";
+
+    grid->GoTo(1, Quantity);
+    type({Qt::Key_Delete}, Qt::ControlModifier);
+    EXPECT_EQ(Cursor(), std::pair(1, int(Quantity))) << "there is no reference to replace";
+    grid->GoTo(2, Reference);
+    type({Qt::Key_Delete}, Qt::ControlModifier);
+    EXPECT_EQ(references(), (QStringList{"A", "TAXA", ""}));
+    EXPECT_EQ(Cursor(), std::pair(2, 0)) << "the place for the next line";
 }
 
 TEST_F(LineGrid, ARefusedLineKeepsTheCursorWhicheverWayItIsLeft)

@@ -947,7 +947,9 @@ TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
     New();
     Type(HammerCode + '\n');
     GoTo(0, Price1);
-    Type("1\n");
+    Type("1");
+    EXPECT_TRUE(QToolTip::text().contains("supervisor"));
+    Type("\n");
     const auto refuse = [](QWidget *login) { login->close(); };
     answers.Expect("", refuse);
     Press(Qt::Key_Delete, Qt::ControlModifier);
