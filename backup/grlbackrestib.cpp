@@ -319,10 +319,13 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
     QString text = "Cópia de segurança restaurada com exito a partir do ficheiro:\r" + file;
     if (result.backupDay.isValid())
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
-    if (!result.keptDatabase.isEmpty())
-        text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase
-                + "\rPara voltar a ela, antes de emitir mais documentos, sair do programa em todos os postos e trocar o"
-                + " seu nome com o da atual.";
+    if (!result.keptDatabase.isEmpty()) {
+        text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
+        if (result.worthGoingBack)
+            text +=
+                "\rPara voltar a ela, antes de emitir mais documentos, sair do programa em todos os postos e trocar o"
+                " seu nome com o da atual.";
+    }
     text +=
         "\r\rOs documentos emitidos depois desta cópia não constam dela, e os seus números não podem voltar a ser usados.";
     if (result.loss.findings.isEmpty())

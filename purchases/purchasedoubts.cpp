@@ -65,30 +65,35 @@ static QString UnpricedWarnings(const TSupplierDoc &doc)
     return warnings.isEmpty() ? QString() : warnings.join("\r\r") + "\r\r";
 }
 
-// The supplier's paper may differ from its lines by some cents, or by postage that nobody typed.
+// A supplier's paper differs from its lines by some cents, by postage that nobody typed, by a discount at its foot or
+// by deposits, which have no VAT.
 static TRefusal TotalsWarning(const TPurchase &purchase)
 {
     constexpr long double AFewEuros = 5;
-    const TSupplierDoc &doc = purchase.doc;
-    // Where the lines charge nothing, the totals have to fit each other.
-    const TPurchaseTotals &base = purchase.computed.total.first == 0 ? doc.totals : purchase.computed;
-    const int sign = base.total.first < 0 ? -1 : 1;
-    const long double withheld = doc.withholding.first;
-    const long double net = sign * (base.total.first - base.vat.first + withheld);
+    // The highest rate of income tax that is withheld. A discount after VAT is hardly ever higher.
+    constexpr long double MostWithheld = 0.25L;
+    const TPurchaseTotals &own = purchase.doc.totals;
+    const TPurchaseTotals &computed = purchase.computed;
+    const bool charges = computed.total.first != 0;
+    const int sign = (charges ? computed : own).total.first < 0 ? -1 : 1;
+    const auto netOf = [&](const TPurchaseTotals &totals) {
+        return sign * (totals.total.first - totals.vat.first + purchase.doc.withholding.first);
+    };
+    // Lines without VAT are those of an import, which pays it at customs, or there are none.
+    const long double taxed = computed.vat.first != 0 ? netOf(computed) : netOf(own) / (1 - MostWithheld);
     const long double highestRate =
         ReadValue("SELECT MAX(IVA_TAX) FROM IVAS WHERE ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}})
             .toDouble();
-    const long double highestVAT = std::max(net * highestRate / 100, sign * purchase.computed.vat.first);
+    const long double highestVAT = std::max(taxed * highestRate / 100, sign * computed.vat.first);
     const auto warning = [](const char *amount, const TMoney &typed, const char *control) {
-        return TRefusal{QString("• O %1 indicado, %2, não é possível neste documento, seja qual for a taxa de IVA.\r\r")
+        return TRefusal{QString("• O %1 indicado, %2, não parece certo neste documento.\r\r")
                             .arg(amount, FormatMask(Company().mask1, typed.first)),
                         control};
     };
-    if (sign * doc.totals.vat.first > highestVAT + AFewEuros)
-        return warning("IVA", doc.totals.vat, "VALOR_IVA1");
-    const long double total = sign * (doc.totals.total.first + withheld);
-    return total < net - AFewEuros || total > net + highestVAT + AFewEuros
-               ? warning("total", doc.totals.total, "VALOR_TOTAL1")
+    if (sign * own.vat.first > highestVAT + AFewEuros)
+        return warning("IVA", own.vat, "VALOR_IVA1");
+    return charges && std::abs(netOf(own) - netOf(computed)) > netOf(computed) / 2 + AFewEuros
+               ? warning("total", own.total, "VALOR_TOTAL1")
                : TRefusal{{}, "FlatButton2"};
 }
 

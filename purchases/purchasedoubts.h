@@ -10,5 +10,5 @@
 QString ShortagesAfter(const TSupplierDoc &before, const TSupplierDoc &after);
 
 // Those, and a date that lies ahead. On what charges or credits a purchase also lines without a price, a total of 0 and
-// totals that these lines cannot have.
+// totals that no usual paper has.
 TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask);

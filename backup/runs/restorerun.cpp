@@ -412,6 +412,7 @@ private:
             restored.Connect(data);
             log.AllowInPlaceOfLast(restored);
         });
+        m_result.worthGoingBack = !m_result.loss.unread && !HasNoDocuments();
         m_result.keptDatabase = m_unusable ? SetAside(*m_unusable, m_run.ask) : KeepPresent();
         m_hold.Disconnect();
         m_exclusive.PutInPlace(data, m_unusable);

@@ -11,6 +11,7 @@ struct TRestoreResult
     TRunEnd end = TRunEnd::NotDone;
     int logRecord = 0;          // of the restored documents, where the record before it has those that were known last
     QString keptDatabase = {};  // where the replaced one lies now
+    bool worthGoingBack = false;  // it has documents, and they can be read
     QDate backupDay = {};
     TLoss loss = {};
 };

@@ -190,6 +190,14 @@ static QString WayFromTrial()
            + " e abri-lo de novo. Começa sem dados, e com \"Já tenho uma cópia de segurança...\".";
 }
 
+// Not so an earlier state of the present data: whoever began without data would lose what came later.
+static bool BeganElsewhere(TDatabase &copy)
+{
+    const QString first = "SELECT FIRST 1 DATA_REGISTO FROM DOC_CAB_CLI ORDER BY CODIGO_DOCUMENTO";
+    const auto firstOfCopy = copy.Row(first);
+    return firstOfCopy && firstOfCopy != TDatabase::Main().Row(first);
+}
+
 TCopyRefusal RefuseOtherBusiness(const QString &companies)
 {
     return {"Erro ao restaurar.\r\r" + companies + WayFromTrial(), LogRefused + "Cópia de segurança de outra empresa."};
@@ -205,7 +213,9 @@ std::optional<TCopyRefusal> RefuseOtherThanLast(TDatabase &copy)
         + AskUs;
     if (const QString last = DescribeLastBackup(log); !last.isEmpty())
         text += "\r\r" + last;
-    return TCopyRefusal{text + WayFromTrial(), LogRefused + "Cópia de segurança com valores diferentes de ultima."};
+    if (BeganElsewhere(copy))
+        text += WayFromTrial();
+    return TCopyRefusal{text, LogRefused + "Cópia de segurança com valores diferentes de ultima."};
 }
 
 QString DoubtOfCopy(TDatabase &copy)

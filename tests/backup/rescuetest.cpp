@@ -135,6 +135,7 @@ TEST_P(RescueTest, ADamagedDatabaseIsKeptAndTellsWhichDocumentsAreLost)
     ExpectLostDoc(2601000003);
     answers.Expect("ficou guardada em");
     ASSERT_TRUE(RescueDamagedDatabase());
+    EXPECT_FALSE(answers.Heard().last().contains("Para voltar")) << "it does not work";
     ASSERT_TRUE(ConnectDatabase());
     EXPECT_EQ(Docs(), 2);
     EXPECT_EQ(Kept().size(), 1);

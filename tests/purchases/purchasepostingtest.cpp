@@ -274,30 +274,46 @@ TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
     EXPECT_THAT(ShortagesAfter(fewer.loaded, fewer.doc).toStdString(), HasSubstr("fica em -1"));
 }
 
-TEST_F(PurchasePostingTest, TotalsThatNoRateGivesAreAskedAbout)
+TEST_F(PurchasePostingTest, OnlyTotalsThatNothingExplainsAreAskedAbout)
 {
-    // 500.00, of which 115.00 and 6.00 are VAT at two rates, or 100.00 with a fifth withheld.
-    const std::vector<TItem> goods{{hammer, 1, 400}, {bread, 1, 100}}, none;
     const int withheld = AddArticle("RENDA", "Renda", 1, Exempt, {{"MOVIMENTA_STOCK", false}, {"RET_FONTE_FORN", 20}});
+    const int silk = AddArticle("SEDA", "Seda", 9, Exempt);
+    const std::vector<TItem> none, rent{{withheld, 1, 100}}, imported{{silk, 100, 9}};
+    // 598.00 of which 92.00 and 6.00 are VAT.
+    const std::vector<TItem> goods{{hammer, 1, 400}, {bread, 1, 100}};
     const struct
     {
+        const char *paper;
         const std::vector<TItem> items;
         long double vat;
         long double total;
-        const char *doubted;
+        const char *doubted = nullptr;
     } cases[] = {
-        {goods, 98, 598, nullptr},
-        {goods, 119, 619, nullptr},
-        {goods, 980, 598, "O IVA indicado, 980,00"},
-        {goods, 98, 5980, "O total indicado, 5\u00a0980,00"},
-        {goods, 98, 59.8L, "O total indicado, 59,80"},
-        {{{withheld, 1, 100}}, 0, 80, nullptr},
-        {{{withheld, 1, 100}}, 0, 180, "O total indicado"},
-        {none, 23, 123, nullptr},
-        {none, 230, 123, "O IVA indicado, 230,00"},
+        {"as its lines", goods, 98, 598},
+        {"with postage", goods, 119, 619},
+        {"with 30 % off before VAT", goods, 68.6L, 418.6L},
+        {"with 15 % off after it", goods, 98, 523},
+        {"with deposits for crates", goods, 98, 748},
+        {"too much VAT", goods, 980, 598, "O IVA indicado, 980,00 €, não parece certo"},
+        {"VAT of 30 %", goods, 150, 650, "O IVA indicado, 150,00"},
+        {"too high a total", goods, 98, 5980, "O total indicado, 5\u00a0980,00"},
+        {"transposed digits", goods, 98, 958, "O total indicado, 958,00"},
+        {"too low a total", goods, 98, 59.8L, "O total indicado, 59,80"},
+        {"a tenth of both", goods, 9.8L, 59.8L, "O total indicado, 59,80"},
+        {"rent with income tax withheld", rent, 0, 80},
+        {"rent that is more than its line", rent, 0, 180, "O total indicado"},
+        {"VAT paid at customs, also on the freight", imported, 262.2L, 1162.2L},
+        {"too much VAT at customs", imported, 2622, 1162.2L, "O IVA indicado"},
+        {"no lines", none, 23, 123},
+        {"no lines, a quarter withheld", none, 69, 294},
+        {"no lines, an eighth off after VAT", none, 184, 884},
+        {"no lines, crates given back", none, 138, 598},
+        {"no lines, a comma too far", none, 747.5L, 399.75L, "O IVA indicado, 747,50"},
+        {"no lines, transposed digits", none, 613.3L, 873.3L, "O IVA indicado, 613,30"},
+        {"no lines, VAT of 32 %", none, 320, 1320, "O IVA indicado, 320,00"},
     };
     for (const auto &c : cases) {
-        SCOPED_TRACE(double(c.total));
+        SCOPED_TRACE(c.paper);
         for (const TSupplierType type : {Invoice, CreditNote}) {
             TPurchase purchase = Purchase(type, c.items);
             purchase.doc.totals = {{c.vat}, {c.total}};

@@ -58,6 +58,7 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
     EXPECT_EQ(Leftovers(), QStringList());
     EXPECT_EQ(result.backupDay, QDate(2026, 3, 2));
+    EXPECT_TRUE(result.worthGoingBack);
     TDatabase kept;
     kept.Connect({result.keptDatabase, login.user, login.password});
     EXPECT_EQ(kept.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt(), lost);
@@ -348,7 +349,7 @@ TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
 
     BeginOnANewComputer();
 
-    Restore(file);
+    EXPECT_FALSE(Restore(file).worthGoingBack) << "it is the empty one of the first start";
     EXPECT_NE(EnsureInstallationKeys(), "");
     ExchangeKeysWith(1, "segredo1");
     ASSERT_EQ(EnsureInstallationKeys(), "");
@@ -386,7 +387,11 @@ TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
         ExecSQL(c.mending);
         Restore(bad, c.refusal);
     }
-    Restore(older, "valores diferentes da ultima feita");
+    Restore(older, good + "\r\rOs dados atuais não foram alterados.");
+    // As if the business had begun on another computer.
+    ExecSQL("UPDATE DOC_CAB_CLI SET DATA_REGISTO = DATA_REGISTO + 1");
+    Restore(older, "Se o programa só foi experimentado neste computador");
+    ExecSQL("UPDATE DOC_CAB_CLI SET DATA_REGISTO = DATA_REGISTO - 1");
     const TDatabaseLogin empty{login.database + "_Vazia", login.user, login.password};
     TFirebirdServices(empty).Restore(good);
     {
