@@ -31,7 +31,7 @@ struct TPageSetup
 {
     QPageSize paper = QPageSize(QPageSize::A4);
     QPageLayout::Orientation orientation = QPageLayout::Portrait;
-    QMarginsF margins = {10, 10, 10, 10};  // millimetres
+    QMarginsF margins = {10, 10, 10, 15};  // millimetres; many inkjets print nothing on the last 14.5
     int columns = 1;
     double columnSpacing = 0;  // millimetres
     TReportFrame frame;

@@ -88,7 +88,8 @@ public:
 
     TTemplate Build()
     {
-        m_sheet.margins = {15, 14, 15, 8};
+        // Many inkjets print nothing on the last 14.5 mm.
+        m_sheet.margins = {15, 14, 15, 15};
         AddIssuer();
         AddName();
         AddContinuation();

@@ -45,11 +45,30 @@ inline QString CodeIn(const QString &pictureFile)
     return OutputOf("zbarimg", {"--quiet", "--raw", "--oneshot", "--nodbus", pictureFile}).trimmed();
 }
 
-inline QString CodeOnPage(const QString &file, int page, int dpi = 150)
+inline QString PictureOfPage(const QString &file, int page, int dpi = 150)
 {
     const QString number = QString::number(page);
     OutputOf("pdftoppm", {"-r", QString::number(dpi), "-f", number, "-l", number, "-singlefile", "-png", file, file});
-    return CodeIn(file + ".png");
+    return file + ".png";
+}
+
+inline QString CodeOnPage(const QString &file, int page, int dpi = 150)
+{
+    return CodeIn(PictureOfPage(file, page, dpi));
+}
+
+// What is white at the end of the sheet, in millimetres.
+inline double FreeFoot(const QString &file, int page = 1)
+{
+    constexpr int Dpi = 100;
+    const QImage picture = QImage(PictureOfPage(file, page, Dpi)).convertToFormat(QImage::Format_Grayscale8);
+    int free = 0;
+    while (free < picture.height()
+           && std::all_of(picture.constScanLine(picture.height() - 1 - free),
+                          picture.constScanLine(picture.height() - 1 - free) + picture.width(),
+                          [](uchar dot) { return dot == 0xff; }))
+        ++free;
+    return free * 25.4 / Dpi;
 }
 
 // The first picture in ESC/POS bytes.

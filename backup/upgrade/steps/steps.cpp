@@ -87,6 +87,7 @@ static constexpr TConversionStep Steps[] = {
     {182, "Carga e descarga nos modelos", MoveLoadingItems},
     {183, "Número nos modelos de recibos", WidenReceiptNumbers},
     {184, "Nomes dos modelos", RenameSalesSummaries},
+    {214, "Fundo das folhas", RaiseFeetOfSheets},
     {Always, "Modelos do programa", ReplaceDefaultTemplates},
     {Always, "Modelos novos", GiveNewTemplatesToCompanies},
     {Always, "Itens dos modelos", RepairTemplateItemIds},

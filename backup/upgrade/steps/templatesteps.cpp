@@ -169,6 +169,13 @@ void RenameSalesSummaries(TConversionRun &)
     });
 }
 
+// The program's own sheets, and what users have made of them, ended where many printers cut off the QR code.
+void RaiseFeetOfSheets(TConversionRun &)
+{
+    KeepingValidation(
+        [] { ExecSQL("UPDATE CONFIG_IMPR_CAB SET CIC_MARGEM_FUN = 15 WHERE CIC_TIPO = 'D' AND CIC_MARGEM_FUN = 8"); });
+}
+
 // Printing falls back on these where a company has no validated template, so they are always the program's own.
 void ReplaceDefaultTemplates(TConversionRun &)
 {

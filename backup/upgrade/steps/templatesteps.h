@@ -11,6 +11,7 @@ void RetireReceiptTemplates(TConversionRun &run);
 void MoveLoadingItems(TConversionRun &run);
 void WidenReceiptNumbers(TConversionRun &run);
 void RenameSalesSummaries(TConversionRun &run);
+void RaiseFeetOfSheets(TConversionRun &run);
 void ReplaceDefaultTemplates(TConversionRun &run);
 void GiveNewTemplatesToCompanies(TConversionRun &run);
 void ReportLapsedValidations(TConversionRun &run);

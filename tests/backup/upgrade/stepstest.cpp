@@ -205,6 +205,29 @@ TEST_F(Steps, TheOldestDataArriveConverted)
     EXPECT_EQ(OfDoc(other, "VALOR_LIQUIDADO1"), "12");
 }
 
+TEST_F(Steps, SheetsGetTheFootThatPrintersLeaveWhite)
+{
+    EnsureTemplates(TTemplateKind::Document, TemplateGroup::Sales, Invoice);
+    const int invoice = ListTemplates(1, TTemplateKind::Document, TemplateGroup::Sales).first().id;
+    TTemplate older = LoadTemplate(invoice).value();
+    const QString present = older.validationCode;
+    older.margins.setBottom(8);
+    older.validationCode = TemplateFingerprint(older);
+    StoreTemplate(older);
+    TTemplate changed = older;
+    changed.id = 0;
+    changed.items.removeLast();
+    changed.description = "Meu";
+    StoreTemplate(changed);
+    BecomeVersion(213);
+
+    EXPECT_EQ(Text(Convert().notices), "");
+    EXPECT_TRUE(IsTemplateValidated(invoice));
+    EXPECT_EQ(LoadTemplate(invoice)->validationCode, present) << "it is what a new company gets";
+    EXPECT_EQ(LoadTemplate(changed.id)->margins.bottom(), 15);
+    EXPECT_FALSE(IsTemplateValidated(changed.id));
+}
+
 TEST_F(Steps, ValidatedTemplatesStaySo)
 {
     const QList<TTemplateItem> addresses{{.code = "ED"}, {.code = "CC", .fieldId = 13}};

@@ -167,7 +167,10 @@ TEST_F(DefaultTemplatesTest, EachDocumentShowsItsFields)
         TGrlCfgDocRep renderer(printed, values);
         const auto pages = renderer.QRConfDoc.Generate();
         ExpectTidy(*pages);
-        const QStringList texts = PdfTexts(Save(*pages, name));
+        const QString file = Save(*pages, name);
+        if (printed.kind == Document)
+            EXPECT_GE(FreeFoot(file), 14.5) << "many inkjets print nothing there";
+        const QStringList texts = PdfTexts(file);
         ASSERT_EQ(texts.size(), 1);
         EXPECT_TRUE(texts[0].contains("Ferragens do Mondego, Lda.") && texts[0].contains("NIF: 500000000"));
         ExpectFields(printed, values, texts[0]);
