@@ -77,7 +77,6 @@ TGrlMessage::TGrlMessage(const QString &text, GrlKind kind, GrlButtons buttons, 
     SetText(text);
     SetKind(kind);
     SetButtons(buttons);
-    PressAtOnce(this);
 }
 
 void TGrlMessage::BuildLayout()

@@ -39,24 +39,21 @@ namespace {
 class TValuesGuard : public QObject
 {
 public:
-    TValuesGuard(TForm *form, QPushButton *button) : QObject(button), m_form(form), m_button(button)
-    {
-        button->installEventFilter(this);
-    }
+    explicit TValuesGuard(TForm *form) : QObject(form), m_form(form) {}
 
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *object, QEvent *event) override
     {
+        const auto *button = static_cast<QPushButton *>(object);
         const bool presses = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick
                              || event->type() == QEvent::Shortcut
                              || (event->type() == QEvent::KeyPress
                                  && (IsEnter(static_cast<QKeyEvent *>(event))
                                      || static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space));
-        return presses && m_button->isEnabled() && m_button->isDefault() && !m_form->AcceptValues();
+        return presses && button->isEnabled() && button->isDefault() && !m_form->AcceptValues();
     }
 
 private:
     TForm *m_form;
-    QPushButton *m_button;
 };
 
 // Who scrolls a page changes nothing that passes under the pointer: a list, a number or a time takes the wheel only
@@ -125,7 +122,7 @@ QWidget *FrontWindow()
     return QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
 }
 
-TForm::TForm(QWidget *parent) : QDialog(parent)
+TForm::TForm(QWidget *parent) : QDialog(parent), m_valuesGuard(new TValuesGuard(this))
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     [[maybe_unused]] static const auto *const wheelGuard = new TWheelGuard;
@@ -173,12 +170,21 @@ void TForm::SetModalResult(QAbstractButton *button, int modalResult)
     button->setProperty(modalResultProperty, modalResult);
 }
 
+void TForm::SetLayout(const LayoutItem &picture)
+{
+    BuildLayout(this, picture);
+    PressAtOnce(this);
+    // The filter that was installed last is asked first.
+    if (m_defaultButton)
+        m_defaultButton->installEventFilter(m_valuesGuard);
+}
+
 void TForm::SetDefaultButton(QPushButton *button)
 {
     m_defaultButton = button;
     if (button) {
         button->setDefault(true);
-        new TValuesGuard(this, button);
+        button->installEventFilter(m_valuesGuard);
     }
 }
 

@@ -50,7 +50,8 @@ public:
         return component;
     }
 
-    void SetLayout(const LayoutItem &picture) { BuildLayout(this, picture); }
+    // With all the buttons that the form has.
+    void SetLayout(const LayoutItem &picture);
 
     // Shows the form and waits. Returns what CloseWith was given; mrCancel when the user closed the window.
     int ShowModal();
@@ -108,6 +109,7 @@ private:
     QWidget *NextField() const;
     void PressDefaultButton();
 
+    QObject *m_valuesGuard;
     QPointer<QWidget> m_activeBefore;
     QPointer<QPushButton> m_defaultButton;
     QPointer<QAbstractButton> m_cancelButton;

@@ -10,7 +10,6 @@
 #include "platform/forms/keys.h"
 #include "platform/forms/keysinturn.h"
 #include "platform/forms/menuletters.h"
-#include "platform/forms/scanguard.h"
 #include "platform/forms/valueedit.h"
 #include "platform/text/foreign.h"
 #include "printing/settings/printsettings.h"
@@ -73,7 +72,6 @@ TDocumentoSaidaDlg::TDocumentoSaidaDlg(TSale sale, QWidget *owner) : TGrlForm(ow
     ConnectPanels();
     ConnectButtons();
     ConnectKeys();
-    PressAtOnce(this);
     ShowSale();
     ShowClientTab();
 }

@@ -126,7 +126,6 @@ void TGrlEdicao::BuildScreen()
     lb2Cab->hide();
     SetCancelButton(btFechar);
     SetModalResult(btFechar, mrCancel);
-    PressAtOnce(this);
     resize(960, 620);
 }
 
