@@ -321,7 +321,7 @@ static QString RestoredText(const QString &file, const TRestoreResult &result)
         text += "\r(cópia de " + DateText(result.backupDay) + ')';
     if (!result.keptDatabase.isEmpty()) {
         text += "\r\rA base de dados anterior ficou guardada em:\r" + result.keptDatabase;
-        if (result.worthGoingBack)
+        if (!result.wasDamaged)
             text +=
                 "\rPara voltar a ela, antes de emitir mais documentos, sair do programa em todos os postos e trocar o"
                 " seu nome com o da atual.";

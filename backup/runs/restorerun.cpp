@@ -355,6 +355,13 @@ private:
         return UnlessDamaged([] { return !RowExists("SELECT 1 FROM DOC_CAB_CLI"); }, true);
     }
 
+    // As a first start has made it.
+    static bool IsUnused()
+    {
+        return UnlessDamaged([] { return !RowExists("SELECT 1 FROM DOC_CAB_CLI UNION ALL SELECT 1 FROM ARTIGOS"); },
+                             false);
+    }
+
     // The log may have failed to note it.
     static bool HasLostByRepair()
     {
@@ -412,8 +419,11 @@ private:
             restored.Connect(data);
             log.AllowInPlaceOfLast(restored);
         });
-        m_result.worthGoingBack = !m_result.loss.unread && !HasNoDocuments();
-        m_result.keptDatabase = m_unusable ? SetAside(*m_unusable, m_run.ask) : KeepPresent();
+        m_result.wasDamaged = m_unusable || m_result.loss.unread;
+        const bool isMissed = m_result.wasDamaged || !IsUnused();
+        const QString kept = m_unusable ? SetAside(*m_unusable, m_run.ask) : KeepPresent();
+        if (isMissed)
+            m_result.keptDatabase = kept;
         m_hold.Disconnect();
         m_exclusive.PutInPlace(data, m_unusable);
         Log("Cópia de segurança restaurada: " + QFileInfo(m_file).fileName());

@@ -10,8 +10,8 @@ struct TRestoreResult
 {
     TRunEnd end = TRunEnd::NotDone;
     int logRecord = 0;          // of the restored documents, where the record before it has those that were known last
-    QString keptDatabase = {};  // where the replaced one lies now
-    bool worthGoingBack = false;  // it has documents, and they can be read
+    QString keptDatabase = {};  // where the replaced one lies now, unless nobody had used it
+    bool wasDamaged = false;    // there is no way back to it
     QDate backupDay = {};
     TLoss loss = {};
 };

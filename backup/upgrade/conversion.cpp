@@ -14,6 +14,9 @@
 
 #include <QElapsedTimer>
 
+#include <numeric>
+#include <span>
+
 bool NeedsConversion(TDatabase &copy)
 {
     // Older versions declared functions with which any user could delete files of the server. They stay behind.
@@ -45,7 +48,14 @@ struct TTask
     QString name;
     std::function<void()> work;
     const char *stage = "A efetuar operações adicionais do restauro...";
+    qint64 weight = 0;  // its part in the time
 };
+
+qint64 WeightOf(std::span<const TTask> tasks)
+{
+    return std::accumulate(tasks.begin(), tasks.end(), 0LL,
+                           [](qint64 sum, const TTask &task) { return sum + task.weight; });
+}
 
 // The indexes of primary keys cannot be switched off.
 QStringList IndexNames(bool unique)
@@ -84,8 +94,11 @@ std::vector<TTask> Tasks(TConversionRun &run)
     otherTriggers.removeIf([](const QString &name) { return stampingTriggers.contains(name); });
 
     std::vector<TTask> tasks;
-    for (const QString &table : TableNames(TDatabase::Main()))
-        tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }, "A atualizar estruturas..."});
+    for (const QString &table : TableNames(TDatabase::Main())) {
+        const auto rows = run.HadTable(table) ? run.Older().Row("SELECT COUNT(*) FROM " + table) : std::nullopt;
+        tasks.push_back({"Tabela " + table, [&run, table] { CopyTable(run, table); }, "A atualizar estruturas...",
+                         rows ? rows->first().toLongLong() : 0});
+    }
     AddIndexTasks(tasks, false);
     tasks.push_back({"Contadores", [] { RaiseGenerators(); }});
     tasks.push_back({"Automatismos", [otherTriggers] { Switch("TRIGGER", otherTriggers, true); }});
@@ -99,6 +112,10 @@ std::vector<TTask> Tasks(TConversionRun &run)
     tasks.push_back({"Automatismos", [] { Switch("TRIGGER", stampingTriggers, true); }});
     // Last, because some steps give new numbers and codes.
     AddIndexTasks(tasks, true);
+    // Copying the rows takes two thirds of the time.
+    const qint64 besides = 1 + WeightOf(tasks) / 2 / qint64(tasks.size());
+    for (TTask &task : tasks)
+        task.weight += besides;
     return tasks;
 }
 
@@ -111,7 +128,8 @@ void RunTasks(TConversionRun &run, const TConversionProgress &progress)
     run.onAdvance = [&](int percent) {
         if (!progress || (sinceNews.isValid() && !sinceNews.hasExpired(MillisecondsBetweenNews)))
             return;
-        progress(tasks[done].stage, int(done * 100 / tasks.size()), percent);
+        const qint64 passed = 100 * WeightOf(std::span(tasks).first(done)) + percent * tasks[done].weight;
+        progress(tasks[done].stage, int(passed / WeightOf(tasks)), percent);
         sinceNews.start();
     };
     for (; done < tasks.size(); ++done) {

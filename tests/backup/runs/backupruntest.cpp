@@ -58,7 +58,7 @@ TEST_P(BackupTest, EveryRowComesBack)
     EXPECT_EQ(ReadValue("SELECT MON$FORCED_WRITES FROM MON$DATABASE").toInt(), 1);
     EXPECT_EQ(Leftovers(), QStringList());
     EXPECT_EQ(result.backupDay, QDate(2026, 3, 2));
-    EXPECT_TRUE(result.worthGoingBack);
+    EXPECT_FALSE(result.wasDamaged);
     TDatabase kept;
     kept.Connect({result.keptDatabase, login.user, login.password});
     EXPECT_EQ(kept.Row("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI")->first().toInt(), lost);
@@ -349,7 +349,7 @@ TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
 
     BeginOnANewComputer();
 
-    EXPECT_FALSE(Restore(file).worthGoingBack) << "it is the empty one of the first start";
+    EXPECT_EQ(Restore(file).keptDatabase, "") << "it is the empty one of the first start";
     EXPECT_NE(EnsureInstallationKeys(), "");
     ExchangeKeysWith(1, "segredo1");
     ASSERT_EQ(EnsureInstallationKeys(), "");

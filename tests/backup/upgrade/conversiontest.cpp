@@ -21,6 +21,27 @@ protected:
     }
 };
 
+TEST_F(Conversion, ItsProgressDoesNotStandStillInALargeTable)
+{
+    Run(R"(
+        SET TERM ^ ;
+        EXECUTE BLOCK AS DECLARE I INT = 0; BEGIN
+            WHILE (I < 20000) DO BEGIN
+                INSERT INTO LOG_ADM (ID_EMPRESA, DESCRICAO) VALUES (1, 'Entrada');
+                I = I + 1;
+            END
+        END^
+        SET TERM ; ^)");
+    TDatabase older;
+    older.Connect(database.Login());
+    QSet<int> totals;
+    ConvertDataAfterUpgrade(older, converted, [&](const QString &, int total, int ofTable) {
+        if (ofTable > 0 && ofTable < 100)
+            totals << total;
+    });
+    EXPECT_GT(totals.size(), 5);
+}
+
 TEST_F(Conversion, PresentDataArriveAsTheyAre)
 {
     Settle({{Issue(Invoice, garage, {{hammer, 3, 1.005}, {bread}}), 2}});
