@@ -54,7 +54,7 @@ void PrintLabelSheets(TReport &report, QWidget *owner)
         TReportProgress progress("A imprimir:", [&report](int page) { return page * 100 / report.rowCount; });
         const TWaitCursor wait;
         if (const auto pages = report.Generate(progress.Callback()))
-            pages->Print(report.printer, report.title, 1, 0, progress.Callback());
+            pages->Print(report.printer, {report.title}, 1, 0, progress.Callback());
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = owner});
     }
