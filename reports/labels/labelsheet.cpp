@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "printing/preview/grlimpres.h"
+#include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
 
 void LayOutLabels(TReport &report, const TLabelSheet &sheet, int used, int labels, const TLabelWriter &write)
@@ -50,6 +51,8 @@ void PrintLabelSheets(TReport &report, QWidget *owner)
         GrlImpres->SetQuickRep(report);
         return;
     }
+    if (!ChoosePrinter(report.printer, owner))
+        return;
     try {
         TReportProgress progress("A imprimir:", [&report](int page) { return page * 100 / report.rowCount; });
         const TWaitCursor wait;
