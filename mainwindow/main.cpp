@@ -1,5 +1,6 @@
 #include "backup/backupentries.h"
 #include "dormant/paradox/grlbkup.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
@@ -10,6 +11,7 @@
 #include "platform/database/database.h"
 #include "platform/forms/screenscale.h"
 #include "platform/forms/theme.h"
+#include "platform/paper/printer.h"
 #include "platform/system/crashrestart.h"
 #include "platform/system/singleinstance.h"
 #include "platform/text/qttexts.h"
@@ -127,6 +129,8 @@ int Run(QApplication &application, char **argv)
     TSingleInstance instance;
     if (!instance.IsFirst())
         return 0;
+    const TFileOpener fileOpener;
+    OnPaperLost = [](const QString &failure) { ShowGrlMessage(failure, GrlKind::Error, gbOk, {.alert = true}); };
     const bool onlyChecks = application.arguments().contains("--quit-when-ready");
     if (onlyChecks)
         QuitWhenReady();

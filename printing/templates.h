@@ -56,6 +56,8 @@ struct TPrintOptions
     TSignOptions sign = {};
     // Of an original, which leaves the preview once: the user has closed it by asking for a second copy.
     std::function<void()> onSecondCopy = {};
+    // The printer has refused the paper after this was over.
+    std::function<void()> onLost = {};
 };
 
 // Prints with one of the company's active templates of this kind, sub-type and group.

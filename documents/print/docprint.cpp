@@ -30,13 +30,13 @@ TDocPrintCountry PrepareDocPrintCountry(int docCode)
     return client.isEmpty() ? TDocPrintCountry() : TDocPrintCountry{client};
 }
 
-void MarkDocPrinted(int docCode)
+void MarkDocPrinted(int docCode, bool printed)
 {
     TTransaction transaction;
     // Another workstation may be settling the document just now.
     LockRow("DOC_CAB_CLI", "CODIGO_DOCUMENTO", docCode);
-    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_PRINTED = 1 WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED = 0",
-            {{"CODE", docCode}});
+    ExecSQL("UPDATE DOC_CAB_CLI SET DCC_PRINTED = :NOW WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED = :BEFORE",
+            {{"NOW", int(printed)}, {"CODE", docCode}, {"BEFORE", int(!printed)}});
     transaction.Commit();
 }
 
@@ -61,8 +61,10 @@ int PrintDocWithTemplate(const TDocPrint &doc)
 {
     bool again = false;
     TDocPrint first = doc;
-    if (doc.hasOneOriginal && !WasDocPrinted(doc.docCode))
+    if (doc.hasOneOriginal && !WasDocPrinted(doc.docCode)) {
         first.print.options.onSecondCopy = [&again] { again = true; };
+        first.print.options.onLost = [code = doc.docCode] { MarkDocPrinted(code, false); };
+    }
     const int templateId = PrintAndMark(first);
     if (again) {
         TDocPrint second = doc;

@@ -15,9 +15,9 @@ struct TDocPrintCountry
 };
 TDocPrintCountry PrepareDocPrintCountry(int docCode);
 
-// From now on the first copy says "Segunda Via". The seal does not cover this mark and is left alone: a new one would
-// hide a change.
-void MarkDocPrinted(int docCode);
+// From now on the first copy says "Segunda Via"; false when the original is lost and has still to come. The seal does
+// not cover this mark and is left alone: a new one would hide a change.
+void MarkDocPrinted(int docCode, bool printed = true);
 bool WasDocPrinted(int docCode);
 
 struct TDocPrint

@@ -209,7 +209,7 @@ void Imprime_Talao(const TFixedDoc &fixed)
     if (settings.ticketPrinter.isEmpty())
         throw EOutputError("Não foi selecionada nenhuma impressora de talões!");
     const auto send = [&settings](const QByteArray &bytes, const QString &job) {
-        if (const QString failure = PrintRaw(settings.ticketPrinter, bytes, job); !failure.isEmpty())
+        if (const QString failure = PrintRaw(settings.ticketPrinter, bytes, {job}); !failure.isEmpty())
             throw EOutputError(failure);
     };
     const Kind kind = settings.ticketPrinterKind;

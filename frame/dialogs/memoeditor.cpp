@@ -98,7 +98,7 @@ void TGrlEditMemo::Print()
         eMemo->document()->print(&pages);
     }
     const QString title = QApplication::applicationDisplayName() + " - " + windowTitle();
-    const QString error = PrintPdfFile(fileName, title, {}, {});
+    const QString error = PrintPdfFile(fileName, {title}, {}, {});
     if (!error.isEmpty())
         ShowGrlMessage(error, GrlKind::Error, gbOk, {.owner = this});
     eMemo->setFocus();

@@ -3,7 +3,6 @@
 #include "frame/dialogs/filechooser.h"
 #include "frame/values/text.h"
 #include "platform/files/outputfile.h"
-#include "platform/paper/printer.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -14,12 +13,12 @@ QStringList RawPrinterNames()
     return PrinterNames() << FilePrinterName;
 }
 
-QString PrintRaw(const QString &printer, const QByteArray &data, const QString &title)
+QString PrintRaw(const QString &printer, const QByteArray &data, const TPrintJob &job)
 {
     if (printer != FilePrinterName)
-        return PrintRawText(printer, data, title);
+        return PrintRawText(printer, data, job);
     // A document's number has a slash.
-    const QString name = CleanFileName(QCoreApplication::applicationName() + '_' + QString(title).replace('/', '-')
+    const QString name = CleanFileName(QCoreApplication::applicationName() + '_' + QString(job.title).replace('/', '-')
                                        + QDateTime::currentDateTime().toString("_yyyyMMdd_HHmmss"));
     const QString path = ChooseFileToSave(
         {.title = "Guardar como...",

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringList>
+#include "platform/paper/printer.h"
 
 // Printing for receipt and label printers, which take their own commands.
 
@@ -10,4 +10,4 @@ inline constexpr char FilePrinterName[] = "Guardar em ficheiro";
 // The system's printers, then the file.
 QStringList RawPrinterNames();
 // Sends the bytes as they are. Answers why that failed; an empty text also when the user names no file.
-QString PrintRaw(const QString &printer, const QByteArray &data, const QString &title);
+QString PrintRaw(const QString &printer, const QByteArray &data, const TPrintJob &job);

@@ -4,14 +4,15 @@
 #include "platform/database/databaseerror.h"
 
 #include <QCoreApplication>
-#include <QDataStream>
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QMap>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QSet>
 #include <QStorageInfo>
+#include <QTimer>
 
 #include <csignal>
 
@@ -179,19 +180,43 @@ QByteArray TApartWork::Run(const QByteArray &order, const TReport &report) const
                          QString("%1 ended with %2").arg(m_name).arg(process.exitCode()));
 }
 
+qint64 TApartWork::Start(const QByteArray &order, const std::function<void(const QByteArray &)> &onEnd) const
+{
+    if (!answersSwitch) {
+        onEnd(Works().value(m_name)(order, {}));
+        return 0;
+    }
+    // A process object that is destroyed kills its process. So nobody destroys these when the program ends.
+    static auto &started = *new QSet<QProcess *>;
+    auto *process = new QProcess;
+    started << process;
+    process->setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    // What ends the program, as a terminal that is closed, is not meant for its work.
+    process->setChildProcessModifier([] { setsid(); });
+    process->start("/proc/self/exe", {Switch, m_name});
+    process->write(Packed(order));
+    while (process->bytesToWrite() > 0 && process->waitForBytesWritten(-1)) {
+    }
+    auto *look = new QTimer(process);
+    QObject::connect(look, &QTimer::timeout, process, [process, look, onEnd] {
+        if (process->state() != QProcess::NotRunning)
+            return;
+        look->stop();
+        started.remove(process);
+        process->deleteLater();
+        quint8 kind = Failure;
+        QByteArray content;
+        Unpack(process->readAll(), kind, content);
+        onEnd(kind == Result ? content : QByteArray());
+    });
+    look->start(100);
+    return process->processId();
+}
+
 static void Send(QFile &channel, TMessage kind, const QByteArray &content)
 {
     QDataStream(&channel) << quint8(kind) << content;
     channel.flush();
-}
-
-template <class... T>
-static QByteArray Packed(const T &...values)
-{
-    QByteArray bytes;
-    QDataStream stream(&bytes, QIODevice::WriteOnly);
-    (stream << ... << values);
-    return bytes;
 }
 
 // Whoever ordered the work has closed the channel, or is gone.

@@ -1,10 +1,30 @@
 #include "platform/paper/printer.h"
 
-#include <QFile>
+#include "platform/database/apartwork.h"
+#include "platform/files/wholefile.h"
+
+#include <QDataStream>
+#include <QMap>
 
 #include <cups/cups.h>
 
+#include <memory>
 #include <span>
+
+#include <poll.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+void TPageSetup::Turn(QPageLayout::Orientation wanted)
+{
+    if (wanted == orientation)
+        return;
+    orientation = wanted;
+    const QMarginsF before = margins;
+    margins = wanted == QPageLayout::Landscape
+                  ? QMarginsF(before.bottom(), before.left(), before.top(), before.right())
+                  : QMarginsF(before.top(), before.right(), before.bottom(), before.left());
+}
 
 QSizeF TPageSetup::PaperSize() const
 {
@@ -14,64 +34,90 @@ QSizeF TPageSetup::PaperSize() const
 
 namespace {
 
-// The printers that the system knows, for the length of one question.
-class Printers
+struct TFree
 {
-public:
-    Printers() : m_count(cupsGetDests(&m_all)) {}
-    ~Printers() { cupsFreeDests(m_count, m_all); }
-    Printers(const Printers &) = delete;
-    Printers &operator=(const Printers &) = delete;
-
-    cups_dest_t *Find(const QString &name) const
-    {
-        return cupsGetDest(name.isEmpty() ? nullptr : name.toUtf8().constData(), nullptr, m_count, m_all);
-    }
-    std::span<cups_dest_t> All() const { return {m_all, size_t(m_count)}; }
-
-private:
-    cups_dest_t *m_all = nullptr;
-    int m_count;
+    void operator()(cups_dest_t *printer) const { cupsFreeDests(1, printer); }
 };
+using TPrinter = std::unique_ptr<cups_dest_t, TFree>;
 
 }  // namespace
 
+// Without a name, the system's default. Only the names of all printers are looked for in the network, which takes a
+// while.
+static TPrinter FindPrinter(const QString &name)
+{
+    return TPrinter(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.isEmpty() ? nullptr : name.toUtf8().constData(), nullptr));
+}
+
 QStringList PrinterNames()
 {
-    const Printers printers;
+    cups_dest_t *all = nullptr;
+    const int count = cupsGetDests(&all);
     QStringList names;
-    for (const cups_dest_t &printer : printers.All())
+    for (const cups_dest_t &printer : std::span(all, size_t(count)))
         names << QString::fromUtf8(printer.name);
+    cupsFreeDests(count, all);
     return names;
 }
 
-QString DefaultPrinterName()
+static const char NoService[] = "O serviço de impressão deste computador (CUPS) não está a funcionar.";
+
+QString WhyNoPrinter()
 {
-    const Printers printers;
-    if (const cups_dest_t *printer = printers.Find({}))
-        return QString::fromUtf8(printer->name);
-    return printers.All().empty() ? QString() : QString::fromUtf8(printers.All().front().name);
+    (void)PrinterNames();
+    return cupsLastError() == IPP_STATUS_ERROR_SERVICE_UNAVAILABLE ? NoService : "Não há nenhuma impressora instalada.";
 }
 
-std::vector<TPrinterTray> PrinterTrays(const QString &printer)
+static QString answeredPrinter;
+
+QString DefaultPrinterName()
 {
-    const Printers printers;
-    cups_dest_t *found = printers.Find(printer);
-    if (!found)
-        return {};
-    cups_dinfo_t *info = cupsCopyDestInfo(CUPS_HTTP_DEFAULT, found);
+    if (const TPrinter printer = FindPrinter({}))
+        return QString::fromUtf8(printer->name);
+    const QStringList names = PrinterNames();
+    return names.size() == 1 ? names.first() : names.contains(answeredPrinter) ? answeredPrinter : QString();
+}
+
+void SetAnsweredPrinter(const QString &name)
+{
+    answeredPrinter = name;
+}
+
+static std::vector<TPrinterTray> PrinterTrays(const QString &printer)
+{
+    const TPrinter found = FindPrinter(printer);
+    cups_dinfo_t *info = found ? cupsCopyDestInfo(CUPS_HTTP_DEFAULT, found.get()) : nullptr;
     if (!info)
         return {};
     std::vector<TPrinterTray> trays;
-    if (ipp_attribute_t *codes = cupsFindDestSupported(CUPS_HTTP_DEFAULT, found, info, CUPS_MEDIA_SOURCE)) {
+    if (ipp_attribute_t *codes = cupsFindDestSupported(CUPS_HTTP_DEFAULT, found.get(), info, CUPS_MEDIA_SOURCE)) {
         for (int i = 0; i < ippGetCount(codes); ++i) {
             const char *code = ippGetString(codes, i, nullptr);
-            const char *name = cupsLocalizeDestValue(CUPS_HTTP_DEFAULT, found, info, CUPS_MEDIA_SOURCE, code);
+            const char *name = cupsLocalizeDestValue(CUPS_HTTP_DEFAULT, found.get(), info, CUPS_MEDIA_SOURCE, code);
             trays.push_back({QString::fromUtf8(code), QString::fromUtf8(name ? name : code)});
         }
     }
     cupsFreeDestInfo(info);
     return trays;
+}
+
+static const TApartWork TraysApart("trays", [](const QByteArray &printer, const TApartWork::TReport &) {
+    QStringList trays;
+    for (const TPrinterTray &tray : PrinterTrays(QString::fromUtf8(printer)))
+        trays << tray.code << tray.name;
+    return Packed(trays);
+});
+
+void AskPrinterTrays(const QString &printer, const std::function<void(const std::vector<TPrinterTray> &)> &onAnswer)
+{
+    TraysApart.Start(printer.toUtf8(), [onAnswer](const QByteArray &answer) {
+        QStringList texts;
+        Unpack(answer, texts);
+        std::vector<TPrinterTray> trays;
+        for (qsizetype i = 1; i < texts.size(); i += 2)
+            trays.push_back({texts[i - 1], texts[i]});
+        onAnswer(trays);
+    });
 }
 
 static QString MediaName(const QPageSize &paper)
@@ -82,58 +128,157 @@ static QString MediaName(const QPageSize &paper)
     return QStringLiteral("Custom.%1x%2mm").arg(size.width(), 0, 'f', 1).arg(size.height(), 0, 'f', 1);
 }
 
-QString PrintPdfFile(const QString &fileName, const QString &title, const TPrinterSettings &settings,
+// ---- Handing over
+
+std::function<void(const QString &failure)> OnPaperLost;
+
+using TOptions = QMap<QString, QString>;
+
+static QString Called(const QString &printer)
+{
+    return "A impressora \"" + printer + "\" ";
+}
+
+static QString ReasonOf(ipp_status_t status)
+{
+    switch (status) {
+    case IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS: return "não está a aceitar trabalhos.";
+    case IPP_STATUS_ERROR_FORBIDDEN:
+    case IPP_STATUS_ERROR_NOT_AUTHENTICATED:
+    case IPP_STATUS_ERROR_NOT_AUTHORIZED: return "não deixa imprimir este utilizador.";
+    case IPP_STATUS_ERROR_DOCUMENT_FORMAT_NOT_SUPPORTED: return "não sabe imprimir isto.";
+    case IPP_STATUS_ERROR_SERVICE_UNAVAILABLE: return QString("não recebeu o trabalho. ") + NoService;
+    case IPP_STATUS_ERROR_BUSY:
+    case IPP_STATUS_ERROR_TOO_MANY_JOBS: return "tem demasiados trabalhos à espera.";
+    // Also what is answered for a printer that the service has found by itself and that is off.
+    default: return "não responde. Ver se está ligada e na rede.";
+    }
+}
+
+// Answers why the printer has not taken it.
+static QString HandOver(const QString &printer, const QString &title, const TOptions &settings, const QString &format,
+                        const QByteArray &data)
+{
+    const QByteArray name = printer.toUtf8();
+    cups_option_t *options = nullptr;
+    int count = 0;
+    for (const auto &[option, value] : settings.asKeyValueRange()) {
+        // A printer refuses a job for a tray that it lacks.
+        if (option == CUPS_MEDIA_SOURCE && std::ranges::none_of(PrinterTrays(printer), [&](const TPrinterTray &tray) {
+                return tray.code == value;
+            }))
+            continue;
+        count = cupsAddOption(option.toUtf8().constData(), value.toUtf8().constData(), count, &options);
+    }
+    const int job = cupsCreateJob(CUPS_HTTP_DEFAULT, name.constData(), title.toUtf8().constData(), count, options);
+    cupsFreeOptions(count, options);
+    if (job != 0
+        && cupsStartDocument(CUPS_HTTP_DEFAULT, name.constData(), job, "", format.toUtf8().constData(), 1)
+               == HTTP_STATUS_CONTINUE
+        && cupsWriteRequestData(CUPS_HTTP_DEFAULT, data.constData(), size_t(data.size())) == HTTP_STATUS_CONTINUE
+        && cupsFinishDocument(CUPS_HTTP_DEFAULT, name.constData()) <= IPP_STATUS_OK_CONFLICTING)
+        return {};
+    const QString reason = ReasonOf(cupsLastError());
+    if (job != 0)
+        cupsCancelJob2(CUPS_HTTP_DEFAULT, name.constData(), job, 1);
+    return reason;
+}
+
+static void AwaitEnd(qint64 process)
+{
+    const int handle = process == 0 ? -1 : int(syscall(SYS_pidfd_open, pid_t(process), 0));
+    pollfd end{.fd = handle, .events = POLLIN, .revents = 0};
+    if (handle >= 0)
+        poll(&end, 1, -1);
+}
+
+static const TApartWork HandingOver("print", [](const QByteArray &order, const TApartWork::TReport &) {
+    constexpr unsigned LongestSeconds = 300;
+    qint64 before = 0;
+    QString printer, title, format;
+    TOptions options;
+    QByteArray data;
+    Unpack(order, before, printer, title, options, format, data);
+    AwaitEnd(before);
+    alarm(LongestSeconds);
+    return Packed(HandOver(printer, title, options, format, data));
+});
+
+static void StartHandingOver(const QString &printer, const TPrintJob &job, const TOptions &options, const char *format,
+                             const QByteArray &data)
+{
+    static qint64 latest = 0;
+    const QByteArray order = Packed(latest, printer, job.title, options, QString(format), data);
+    const auto process = std::make_shared<qint64>(0);
+    latest = *process = HandingOver.Start(order, [=](const QByteArray &answer) {
+        // Another process may get its number.
+        if (latest == *process)
+            latest = 0;
+        QString reason = ReasonOf(IPP_STATUS_ERROR_TIMEOUT);
+        if (!answer.isNull())
+            Unpack(answer, reason);
+        if (reason.isEmpty())
+            return;
+        if (job.onLost)
+            job.onLost();
+        if (OnPaperLost)
+            OnPaperLost("Não foi impresso: " + job.title + "\r\r" + Called(printer) + reason);
+    });
+}
+
+// Why the printer would not print now.
+static QString Refusal(const TPrinter &printer, const QString &name)
+{
+    if (!printer)
+        return PrinterNames().isEmpty() ? WhyNoPrinter()
+               : name.isEmpty()         ? "Não há nenhuma impressora pré-definida neste computador."
+                                        : Called(name) + "não existe.";
+    const auto option = [&printer](const char *wanted) {
+        return QByteArray(cupsGetOption(wanted, printer->num_options, printer->options));
+    };
+    if (option("printer-state").toInt() == IPP_PRINTER_STOPPED)
+        return Called(name) + "está em pausa.\r\rImprimir outra vez depois de a retomar, nas definições do computador.";
+    if (option("printer-is-accepting-jobs") == "false")
+        return Called(name) + ReasonOf(IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS);
+    return {};
+}
+
+QString PrintPdfFile(const QString &fileName, const TPrintJob &job, const TPrinterSettings &settings,
                      const TPageSetup &setup)
 {
     const QString name = settings.name.isEmpty() ? DefaultPrinterName() : settings.name;
-    const Printers printers;
-    const cups_dest_t *printer = name.isEmpty() ? nullptr : printers.Find(name);
-    if (!printer)
-        return name.isEmpty() ? "Não há nenhuma impressora instalada." : "A impressora \"" + name + "\" não existe.";
-
-    cups_option_t *options = nullptr;
-    int count = 0;
+    const TPrinter printer = FindPrinter(name);
+    if (const QString refusal = Refusal(printer, name); !refusal.isEmpty())
+        return refusal;
+    TOptions options;
     for (int i = 0; i < printer->num_options; ++i)
-        count = cupsAddOption(printer->options[i].name, printer->options[i].value, count, &options);
-    const auto add = [&](const char *option, const QString &value) {
-        count = cupsAddOption(option, value.toUtf8().constData(), count, &options);
-    };
-    add("media", MediaName(setup.paper));
-    add("copies", QString::number(std::max(1, settings.copies)));
-    add("multiple-document-handling",
-        settings.collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
+        options[printer->options[i].name] = QString::fromUtf8(printer->options[i].value);
+    // It would print the file's text, metres of it.
+    if (options["printer-make-and-model"] == "Local Raw Printer")
+        return Called(name)
+               + "é de talões, e não imprime folhas.\r\rOs talões saem com o botão \"Talão\", que aparece depois de"
+               + " escolher a impressora de talões em \"Parametrização\".";
+    options["media"] = MediaName(setup.paper);
+    options["copies"] = QString::number(std::max(1, settings.copies));
+    options["multiple-document-handling"] =
+        settings.collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies";
     const bool landscape = setup.orientation == QPageLayout::Landscape;
-    add("sides", !settings.duplex ? "one-sided" : landscape ? "two-sided-short-edge" : "two-sided-long-edge");
+    options["sides"] = !settings.duplex ? "one-sided" : landscape ? "two-sided-short-edge" : "two-sided-long-edge";
     if (settings.gray)
-        add("print-color-mode", "monochrome");
+        options["print-color-mode"] = "monochrome";
     if (!settings.tray.isEmpty())
-        add("media-source", settings.tray);
+        options["media-source"] = settings.tray;
     // The pages carry their own margins.
-    add("print-scaling", "none");
-
-    const int job = cupsPrintFile(printer->name, QFile::encodeName(fileName).constData(), title.toUtf8().constData(),
-                                  count, options);
-    const QString error = job == 0 ? QString::fromUtf8(cupsLastErrorString()) : QString();
-    cupsFreeOptions(count, options);
-    return error.isEmpty() && job != 0 ? QString() : "A impressora \"" + name + "\" não aceitou o trabalho: " + error;
+    options["print-scaling"] = "none";
+    StartHandingOver(name, job, options, CUPS_FORMAT_PDF, ReadWholeFile(fileName));
+    return {};
 }
 
-QString PrintRawText(const QString &name, const QByteArray &data, const QString &title)
+QString PrintRawText(const QString &name, const QByteArray &data, const TPrintJob &job)
 {
-    const Printers printers;
-    const cups_dest_t *printer = name.isEmpty() ? nullptr : printers.Find(name);
-    if (!printer)
-        return name.isEmpty() ? "Não há nenhuma impressora escolhida." : "A impressora \"" + name + "\" não existe.";
-    const int job = cupsCreateJob(CUPS_HTTP_DEFAULT, printer->name, title.toUtf8().constData(), 0, nullptr);
-    bool sent =
-        job != 0
-        && cupsStartDocument(CUPS_HTTP_DEFAULT, printer->name, job, "", CUPS_FORMAT_RAW, 1) == HTTP_STATUS_CONTINUE
-        && cupsWriteRequestData(CUPS_HTTP_DEFAULT, data.constData(), size_t(data.size())) == HTTP_STATUS_CONTINUE;
-    sent = sent && cupsFinishDocument(CUPS_HTTP_DEFAULT, printer->name) <= IPP_STATUS_OK_CONFLICTING;
-    if (sent)
-        return {};
-    const QString error = QString::fromUtf8(cupsLastErrorString());
-    if (job != 0)
-        cupsCancelJob2(CUPS_HTTP_DEFAULT, printer->name, job, 1);
-    return "A impressora \"" + name + "\" não aceitou o trabalho: " + error;
+    const TPrinter printer = FindPrinter(name);
+    const QString refusal = Refusal(printer, name);
+    if (refusal.isEmpty())
+        StartHandingOver(name, job, {}, CUPS_FORMAT_RAW, data);
+    return refusal;
 }

@@ -7,6 +7,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
 #include <vector>
 
 constexpr double Mm(double millimetres)
@@ -39,6 +40,8 @@ struct TPageSetup
     bool footerOnMiddlePages = true;  // on those before the last
     bool footerOnLastPage = true;
 
+    // Turns the margins with the sheet: its foot, where printers leave most white, is then the left side.
+    void Turn(QPageLayout::Orientation wanted);
     // The sheet as it is read, in 1/96 inch.
     QSizeF PaperSize() const;
 };
@@ -50,24 +53,37 @@ struct TPrinterSettings
     bool collate = true;
     bool duplex = false;
     bool gray = false;
-    QString tray = {};  // the code of one of PrinterTrays, empty: the printer's own choice
+    QString tray = {};  // a code; the printer's own choice when it is empty or the printer lacks it
 };
 
 QStringList PrinterNames();
-// Empty when there is none.
+// Why there are none.
+QString WhyNoPrinter();
+// The system's, or the only one there is. Else what the user has answered since the program started; empty before.
 QString DefaultPrinterName();
+void SetAnsweredPrinter(const QString &name);
 
 struct TPrinterTray
 {
     QString code;
     QString name;
 };
-std::vector<TPrinterTray> PrinterTrays(const QString &printer);
+// The answer comes later: a printer that is off is waited for.
+void AskPrinterTrays(const QString &printer, const std::function<void(const std::vector<TPrinterTray> &)> &onAnswer);
 
-// Sends a PDF file to a printer; answers why that failed, or an empty text.
-QString PrintPdfFile(const QString &fileName, const QString &title, const TPrinterSettings &settings,
+// The print service may wait a minute for a printer that is off. So a process of its own hands the paper over, in the
+// order in which it was printed, and also when the program ends meanwhile.
+struct TPrintJob
+{
+    QString title;
+    // The printer did not take it after all. OnPaperLost tells the user.
+    std::function<void()> onLost = {};
+};
+extern std::function<void(const QString &failure)> OnPaperLost;
+
+// Answers why a PDF file cannot be printed there, or an empty text.
+QString PrintPdfFile(const QString &fileName, const TPrintJob &job, const TPrinterSettings &settings,
                      const TPageSetup &setup);
 
-// Sends bytes to a printer as they are, for receipt printers with their own commands; answers why that failed, or an
-// empty text.
-QString PrintRawText(const QString &printer, const QByteArray &data, const QString &title);
+// The same with bytes as they are, for receipt printers with their own commands.
+QString PrintRawText(const QString &printer, const QByteArray &data, const TPrintJob &job);

@@ -270,11 +270,11 @@ std::shared_ptr<const TReportPages> TReport::Generate(const TReportPages::Progre
 bool TReport::Print()
 {
     if (printRaw) {
-        printRaw();
+        printRaw({title, onLost});
         return true;
     }
     const auto pages = Generate();
-    return pages->Print(printer, title);
+    return pages->Print(printer, {title, onLost});
 }
 
 int TReport::DetailCount() const

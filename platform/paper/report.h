@@ -232,7 +232,7 @@ public:
     std::function<void()> beforePrint;  // a run begins
     std::function<void()> afterPrint;   // its last page has ended
     // For a printer that wants its own commands rather than pages. Raises EOutputError.
-    std::function<void()> printRaw;
+    std::function<void(const TPrintJob &job)> printRaw;
 
     // Bands of one kind are printed in the order in which they were added; groups from the outermost.
     TReportBand *AddBand(TReportBand::Kind kind, const QString &name = {});
@@ -244,6 +244,9 @@ public:
 
     // Null when progress answers false. It is told each page, again and again when one takes many rows.
     std::shared_ptr<const TReportPages> Generate(const TReportPages::Progress &progress = {});
+    // The printer has refused the paper after it was handed over.
+    std::function<void()> onLost;
+
     // False when there was nothing to print.
     bool Print();
 

@@ -244,7 +244,7 @@ void TReportLayout::CloseGroups(size_t from)
 void TReportLayout::StartPage()
 {
     AskToGoOn(++m_report.m_pageNumber);
-    m_pages->Pages().emplace_back();
+    m_pages->Pages().emplace_back().opensRun = m_report.m_pageNumber == 1;
     const TPageSetup &setup = m_report.page;
     const QSizeF paper = setup.PaperSize();
     m_x = Mm(setup.margins.left());

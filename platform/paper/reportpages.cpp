@@ -147,7 +147,7 @@ std::vector<TReportPages::TMatch> TReportPages::Find(const QString &text) const
 }
 
 bool TReportPages::WritePdf(const QString &fileName, const QString &title, int first, int last,
-                            const Progress &progress) const
+                            const Progress &progress, TSheets sheets) const
 {
     TOutputFile file(fileName);
     {
@@ -158,14 +158,23 @@ bool TReportPages::WritePdf(const QString &fileName, const QString &title, int f
         writer.setPageLayout(QPageLayout(m_setup.paper, m_setup.orientation, QMarginsF()));
         QPainter painter(&writer);
         painter.scale(TReportFont::Scale, TReportFont::Scale);
+        int written = 0;
+        const auto fillSheet = [&] {
+            if (sheets != OneSided && written % 2 != 0 && writer.newPage())
+                ++written;
+        };
         for (int page = first; page <= last; ++page) {
             file.Check();
             if (progress && !progress(page))
                 return false;
-            if (page > first)
+            if (m_pages[size_t(page - 1)].opensRun)
+                fillSheet();
+            if (written++ > 0)
                 writer.newPage();
             Paint(painter, page - 1);
         }
+        if (sheets == TwoSidedCopies)
+            fillSheet();
     }
     file.Commit();
     return true;
@@ -176,16 +185,17 @@ bool TReportPages::SavePdf(const QString &fileName, const QString &title, const 
     return WritePdf(fileName, title, 1, Count(), progress);
 }
 
-bool TReportPages::Print(const TPrinterSettings &settings, const QString &title, int firstPage, int lastPage,
+bool TReportPages::Print(const TPrinterSettings &settings, const TPrintJob &job, int firstPage, int lastPage,
                          const Progress &progress) const
 {
     const int first = std::clamp(firstPage, 1, Count());
     const int last = lastPage <= 0 ? Count() : std::clamp(lastPage, first, Count());
     const QTemporaryDir folder;
     const QString file = folder.filePath("impressao.pdf");
-    if (!WritePdf(file, title, first, last, progress))
+    const TSheets sheets = !settings.duplex ? OneSided : settings.copies > 1 ? TwoSidedCopies : TwoSided;
+    if (!WritePdf(file, job.title, first, last, progress, sheets))
         return false;
-    const QString failure = PrintPdfFile(file, title, settings, m_setup);
+    const QString failure = PrintPdfFile(file, job, settings, m_setup);
     if (!failure.isEmpty())
         throw EOutputError(failure);
     return true;

@@ -51,6 +51,7 @@ public:
     {
         std::vector<TMark> marks;
         QString text;
+        bool opensRun = false;  // the first of an original or of one of its copies
 
         void Append(const TPage &part, double x, double y);
     };
@@ -87,7 +88,7 @@ public:
     // False when progress stopped it; then, as after an error, there is no file.
     bool SavePdf(const QString &fileName, const QString &title, const Progress &progress = {}) const;
     // Pages from 1; a last page of 0 prints to the end.
-    bool Print(const TPrinterSettings &settings, const QString &title, int firstPage = 1, int lastPage = 0,
+    bool Print(const TPrinterSettings &settings, const TPrintJob &job, int firstPage = 1, int lastPage = 0,
                const Progress &progress = {}) const;
 
     // For the layout.
@@ -97,7 +98,10 @@ public:
     quint32 AddDrawing(const QPicture &drawing);
 
 private:
-    bool WritePdf(const QString &fileName, const QString &title, int first, int last, const Progress &progress) const;
+    // On sheets printed on both sides, an original or a copy does not begin on the back of another.
+    enum TSheets { OneSided, TwoSided, TwoSidedCopies };
+    bool WritePdf(const QString &fileName, const QString &title, int first, int last, const Progress &progress,
+                  TSheets sheets = OneSided) const;
 
     TPageSetup m_setup;
     std::vector<TPage> m_pages;

@@ -153,7 +153,7 @@ bool TGrlImpres::PrinterSetup(TReport *report, QWidget *control)
             return false;
         report->printer = QuickRepEdicao->printer;
         report->page.paper = QuickRepEdicao->page.paper;
-        report->page.orientation = QuickRepEdicao->page.orientation;
+        report->page.Turn(QuickRepEdicao->page.orientation);
         return true;
     }
     TReport *target = report ? report : QuickRepEdicao;
@@ -169,7 +169,9 @@ bool TGrlImpres::PrinterSetup(TReport *report, QWidget *control)
 
 QPageLayout::Orientation TGrlImpres::GrlPrinterSet(QPageLayout::Orientation orientation)
 {
-    return std::exchange(QuickRepEdicao->page.orientation, orientation);
+    const QPageLayout::Orientation before = QuickRepEdicao->page.orientation;
+    QuickRepEdicao->page.Turn(orientation);
+    return before;
 }
 
 // Empty when there is none.
@@ -187,8 +189,11 @@ QString TGrlImpres::CurPrinterName() const
 void TGrlImpres::ShowPrinter()
 {
     const QString name = PrinterOf(*m_report);
-    tbImprim->setEnabled(!name.isEmpty());
-    tbImprim->setToolTip(name.isEmpty() ? "Não há nenhuma impressora instalada" : "Imprimir em " + name + " (Ctrl+P)");
+    const bool any = !name.isEmpty() || !PrinterNames().isEmpty();
+    tbImprim->setEnabled(any);
+    tbImprim->setToolTip(!any             ? WhyNoPrinter()
+                         : name.isEmpty() ? "Imprimir (Ctrl+P)"
+                                          : "Imprimir em " + name + " (Ctrl+P)");
 }
 
 // ---- The window
@@ -313,7 +318,7 @@ void TGrlImpres::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = IsEnter(event) && !HeldKeys(event);
     if (isEnter && Paginas->hasFocus()) {
-        if (!m_printed && !event->isAutoRepeat() && tbImprim->isVisible())
+        if (!Printed() && !event->isAutoRepeat() && tbImprim->isVisible())
             tbImprim->click();
         return;
     }
@@ -348,7 +353,7 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     });
     m_report = &report;
     m_allowed = allowed;
-    m_printed = m_secondCopyWanted = false;
+    m_secondCopyWanted = false;
     m_printedRanges.clear();
     LastExportFile.clear();
     ShowNote({});
@@ -523,19 +528,27 @@ void TGrlImpres::Print(int firstPage, int lastPage)
     // A receipt printer gets the whole ticket.
     if (m_report->printRaw)
         std::tie(firstPage, lastPage) = std::pair(1, m_pages->Count());
-    if (!MayLeave(firstPage, lastPage))
+    if (!MayLeave(firstPage, lastPage) || !ChoosePrinter(m_report->printer, this))
         return;
+    const std::pair range(firstPage, lastPage);
+    const auto onLost = [this, range, shown = std::weak_ptr(m_pages), told = m_report->onLost] {
+        if (!shown.expired()) {
+            std::erase(m_printedRanges, range);
+            ShowNote({});
+        }
+        if (told)
+            told();
+    };
     try {
         TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
         const QString title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName;
+        const TPrintJob job{title.isEmpty() ? "Mercalo" : title, onLost};
         if (m_report->printRaw)
-            m_report->printRaw();
-        else if (!m_pages->Print(m_report->printer, title.isEmpty() ? "Mercalo" : title, firstPage, lastPage,
-                                 progress.Callback()))
+            m_report->printRaw(job);
+        else if (!m_pages->Print(m_report->printer, job, firstPage, lastPage, progress.Callback()))
             return;
-        m_printed = true;
-        m_printedRanges.emplace_back(firstPage, lastPage);
+        m_printedRanges.push_back(range);
         ShowNote("Enviado para " + PrinterOf(*m_report));
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = this});

@@ -62,7 +62,7 @@ public:
     // A remark about the report that is being made, shown beside its pages.
     void ShowNote(const QString &note);
     // The user printed the report that was shown last.
-    bool Printed() const { return m_printed; }
+    bool Printed() const { return !m_printedRanges.empty(); }
     // The user wanted such an original again, and agreed to a second copy; that has closed the window.
     bool SecondCopyWanted() const { return m_secondCopyWanted; }
     // For the next preview: exported PDF files can be signed.
@@ -131,7 +131,6 @@ private:
     std::shared_ptr<const TReportPages> m_pages;
     TAllowed m_allowed;
     TSignOptions m_sign;
-    bool m_printed = false;
     QStringList m_readHere;  // codes that no document has taken
     std::vector<std::pair<int, int>> m_printedRanges;
     bool m_secondCopyWanted = false;

@@ -2,20 +2,27 @@
 
 #include "frame/forms/glyphs.h"
 
+#include <QPointer>
+
 TPrinterSetupDlg::TPrinterSetupDlg(int parts, QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle(parts & Pages ? "Imprimir" : "Configurar impressora");
     const QStringList names = PrinterNames();
     lstImpressora->addItems(names);
-    lstImpressora->setCurrentText(DefaultPrinterName());
-    if (names.isEmpty())
-        lstImpressora->addItem("(nenhuma impressora instalada)");
+    lstImpressora->setPlaceholderText(names.isEmpty() ? "(nenhuma impressora instalada)" : "(escolher)");
+    lstImpressora->setCurrentIndex(lstImpressora->findText(DefaultPrinterName()));
     lstImpressora->setEnabled(!names.isEmpty());
     spCopias->setRange(1, 999);
     for (const QPageSize::PageSizeId id : {QPageSize::A4, QPageSize::A3, QPageSize::A5, QPageSize::A6,
                                            QPageSize::Letter, QPageSize::Legal, QPageSize::Folio, QPageSize::B5})
         lstPapel->addItem(QPageSize::name(id).section(" (", 0, 0), id);
     lstOrientacao->addItems({"Vertical", "Horizontal"});
+    connect(lstOrientacao, &QComboBox::activated, this, [this] {
+        TPageSetup page = GetPaper(m_paper);
+        const QPageLayout::Orientation wanted = std::exchange(page.orientation, m_paper.orientation);
+        page.Turn(wanted);
+        SetPaper(page);
+    });
     for (QDoubleSpinBox *margin : {spTopo, spFundo, spEsquerda, spDireita}) {
         margin->setRange(0, 100);
         margin->setDecimals(1);
@@ -70,18 +77,31 @@ void TPrinterSetupDlg::BuildLayout()
 
 void TPrinterSetupDlg::LoadTrays()
 {
-    lstTabuleiro->clear();
-    lstTabuleiro->addItem("(automático)", QString());
-    for (const TPrinterTray &tray : PrinterTrays(lstImpressora->currentText()))
-        lstTabuleiro->addItem(tray.name, tray.code);
-    lstTabuleiro->setEnabled(lstTabuleiro->count() > 1);
+    const auto show = [this](const std::vector<TPrinterTray> &trays) {
+        const QVariant chosen = lstTabuleiro->currentData();
+        lstTabuleiro->clear();
+        lstTabuleiro->addItem("(automático)", QString());
+        for (const TPrinterTray &tray : trays)
+            lstTabuleiro->addItem(tray.name, tray.code);
+        lstTabuleiro->setCurrentIndex(std::max(0, lstTabuleiro->findData(chosen)));
+        lstTabuleiro->setEnabled(lstTabuleiro->count() > 1);
+    };
+    show({});
+    const QString printer = lstImpressora->currentText();
+    AskPrinterTrays(printer, [=, this, dialog = QPointer(this)](const std::vector<TPrinterTray> &trays) {
+        if (dialog && lstImpressora->currentText() == printer)
+            show(trays);
+    });
 }
 
 void TPrinterSetupDlg::SetPrinter(const TPrinterSettings &settings)
 {
     if (!settings.name.isEmpty() && lstImpressora->findText(settings.name) >= 0)
         lstImpressora->setCurrentText(settings.name);
-    lstTabuleiro->setCurrentIndex(std::max(0, lstTabuleiro->findData(settings.tray)));
+    if (!settings.tray.isEmpty()) {
+        lstTabuleiro->addItem(settings.tray, settings.tray);
+        lstTabuleiro->setCurrentIndex(lstTabuleiro->count() - 1);
+    }
     spCopias->setValue(settings.copies);
     chkAgrupar->setChecked(settings.collate);
     chkFrenteVerso->setChecked(settings.duplex);
@@ -100,6 +120,7 @@ TPrinterSettings TPrinterSetupDlg::GetPrinter() const
 
 void TPrinterSetupDlg::SetPaper(const TPageSetup &setup)
 {
+    m_paper = setup;
     int paper = lstPapel->findData(setup.paper.id());
     if (paper < 0) {
         lstPapel->addItem(setup.paper.name(), setup.paper.id());
@@ -140,4 +161,17 @@ std::pair<int, int> TPrinterSetupDlg::GetPages() const
     return rbIntervalo->isChecked()
                ? std::pair(std::min(spDe->value(), spAte->value()), std::max(spDe->value(), spAte->value()))
                : std::pair(1, spAte->maximum());
+}
+
+bool ChoosePrinter(TPrinterSettings &printer, QWidget *owner)
+{
+    if (!printer.name.isEmpty() || !DefaultPrinterName().isEmpty() || PrinterNames().isEmpty())
+        return true;
+    TPrinterSetupDlg dialog(TPrinterSetupDlg::Printer, owner);
+    dialog.SetPrinter(printer);
+    if (dialog.ShowModal() != mrOk)
+        return false;
+    printer = dialog.GetPrinter();
+    SetAnsweredPrinter(printer.name);
+    return true;
 }

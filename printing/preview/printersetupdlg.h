@@ -58,4 +58,9 @@ private:
     void LoadTrays();
 
     int m_currentPage = 1;
+    TPageSetup m_paper;
 };
+
+// Where the system has several printers and none is its default, asks for one and keeps the answer until the program
+// ends. False when the user gives none.
+bool ChoosePrinter(TPrinterSettings &printer, QWidget *owner = nullptr);

@@ -185,10 +185,10 @@ void TGrlCfgDocRep::BuildTicket()
 
     if (QRConfDoc.printer.name.isEmpty())
         QRConfDoc.printer.name = PrintSettings().ticketPrinter;
-    QRConfDoc.printRaw = [this] {
+    QRConfDoc.printRaw = [this](const TPrintJob &job) {
         const QString &chosen = QRConfDoc.printer.name;
         const QString failure = PrintRaw(chosen.isEmpty() ? DefaultPrinterName() : chosen,
-                                         TicketBytes().repeated(QRConfDoc.printer.copies), QRConfDoc.title);
+                                         TicketBytes().repeated(QRConfDoc.printer.copies), job);
         if (!failure.isEmpty())
             throw EOutputError(failure);
     };

@@ -3,12 +3,14 @@
 #include "platform/forms/waitcursor.h"
 #include "printing/defaults/defaulttemplates.h"
 #include "printing/preview/grlimpres.h"
+#include "printing/preview/printersetupdlg.h"
 #include "printing/render/grlcfgdocrep.h"
 #include "printing/render/templatechoicedlg.h"
 #include "printing/template/templatestore.h"
 #include "printing/template/validation.h"
 #include "printing/templates.h"
 
+#include <QApplication>
 #include <QScopeGuard>
 
 static QList<TTemplate> ActiveTemplates(int company, const TTemplatePrint &print)
@@ -97,7 +99,10 @@ static bool Run(const TTemplatePrint &print, const TTemplate &printed, bool chai
 
 static bool PreviewOrPrint(TReport &report, const TPrintOptions &options, bool preview)
 {
+    report.onLost = options.onLost;
     if (!preview) {
+        if (!ChoosePrinter(report.printer))
+            return false;
         const TWaitCursor wait;
         if (!PreviewDocName.isEmpty())
             report.title = PreviewDocName;
@@ -129,6 +134,9 @@ static bool PrintOne(const TTemplatePrint &print, const TTemplate &printed, bool
 
 int PrintTemplateOpt(const TTemplatePrint &print)
 {
+    // What has just been issued shows its number before the paper is on its way.
+    if (QWidget *form = QApplication::activeWindow())
+        form->repaint();
     auto forPreview = std::tie(PreviewMailTo, PreviewDocName, PreviewFileName);
     const std::tuple<QString, QString, QString> given = forPreview;
     const auto forget = qScopeGuard([&forPreview] { forPreview = std::tuple<QString, QString, QString>(); });
@@ -142,7 +150,7 @@ int PrintTemplateOpt(const TTemplatePrint &print)
     if (next && next->state == TTemplate::Active) {
         forPreview = given;
         TTemplatePrint following = print;
-        following.options.onSecondCopy = {};
+        following.options.onSecondCopy = following.options.onLost = {};
         PrintOne(following, *next, true);
     }
     return chosen->id;

@@ -150,10 +150,6 @@ TPrinterSettings TemplatePrinter(const TTemplate &printed)
     TPrinterSettings settings{.name = printed.printer};
     if (printed.kind == TTemplateKind::Ticket || printed.outputBin <= 0 || printed.outputBin >= std::ssize(Bins))
         return settings;
-    // A printer refuses a job for a tray that it lacks.
-    for (const TPrinterTray &tray : PrinterTrays(settings.name.isEmpty() ? DefaultPrinterName() : settings.name)) {
-        if (tray.code == Bins[printed.outputBin].tray)
-            settings.tray = tray.code;
-    }
+    settings.tray = Bins[printed.outputBin].tray;
     return settings;
 }

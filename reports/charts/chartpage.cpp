@@ -9,7 +9,7 @@
 void LayOutChart(TReport &report, const TChartPage &page)
 {
     constexpr double Gap = 10;
-    report.page.orientation = page.orientation;
+    report.page.Turn(page.orientation);
     report.title = page.title;
     TReportBand *header = report.AddBand(TReportBand::PageHeader);
     TReportBand *detail = report.AddBand(TReportBand::Detail);

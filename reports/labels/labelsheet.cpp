@@ -3,6 +3,7 @@
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "printing/preview/grlimpres.h"
+#include "printing/preview/printersetupdlg.h"
 #include "printing/preview/reportprogress.h"
 
 void LayOutLabels(TReport &report, const TLabelSheet &sheet, int used, int labels, const TLabelWriter &write)
@@ -50,11 +51,13 @@ void PrintLabelSheets(TReport &report, QWidget *owner)
         GrlImpres->SetQuickRep(report);
         return;
     }
+    if (!ChoosePrinter(report.printer, owner))
+        return;
     try {
         TReportProgress progress("A imprimir:", [&report](int page) { return page * 100 / report.rowCount; });
         const TWaitCursor wait;
         if (const auto pages = report.Generate(progress.Callback()))
-            pages->Print(report.printer, report.title, 1, 0, progress.Callback());
+            pages->Print(report.printer, {report.title}, 1, 0, progress.Callback());
     } catch (const EOutputError &error) {
         ShowGrlMessage(error.Text(), GrlKind::Error, gbOk, {.owner = owner});
     }

@@ -106,7 +106,8 @@ void PlaceLetterhead(TReportBand &band, const QString &title, const QString &sub
 void LayOutPlacedTable(TReport &report, const TPlacedTable &table, TDataSet &rows)
 {
     report.title = table.title;
-    report.page = {.orientation = table.orientation};
+    report.page = {};
+    report.page.Turn(table.orientation);
     report.dataSet = &rows;
     TReportBand &header = *report.AddBand(TReportBand::PageHeader);
     if (table.letterhead)

@@ -176,7 +176,7 @@ void FillTable(TPrintedTable &table, TDataSet &rows)
 
 void LayOutTable(TReport &report, const TPrintedTable &table)
 {
-    report.page.orientation = table.orientation;
+    report.page.Turn(table.orientation);
     report.title = table.title;
     TReportBand *header = report.AddBand(TReportBand::PageHeader);
     TReportBand *facts = report.AddBand(TReportBand::Title);

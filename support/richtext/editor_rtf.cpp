@@ -383,7 +383,7 @@ void TuEditor_rtf::Print()
         pages->setPageSize(paper.pageLayout().paintRectPixels(logicalDpiX()).size());
         pages->print(&paper);
     }
-    const QString failure = PrintPdfFile(fileName, QApplication::applicationName(), {}, {});
+    const QString failure = PrintPdfFile(fileName, {QApplication::applicationName()}, {}, {});
     if (!failure.isEmpty())
         Complain(failure);
 }

@@ -5,12 +5,41 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QTcpServer>
+#include <QTest>
 
 #include <cups/cups.h>
 
 #include <csignal>
 #include <sys/prctl.h>
 #include <unistd.h>
+
+// As little as a description of a printer can say.
+static const char PagePrinter[] = R"ppd(*PPD-Adobe: "4.3"
+*FormatVersion: "4.3"
+*FileVersion: "1.0"
+*LanguageVersion: English
+*LanguageEncoding: ISOLatin1
+*PCFileName: "PAGES.PPD"
+*Product: "(Pages)"
+*Manufacturer: "Test"
+*ModelName: "Pages"
+*ShortNickName: "Pages"
+*NickName: "Pages"
+*PSVersion: "(3010.000) 0"
+*cupsFilter: "application/pdf 0 -"
+*OpenUI *PageSize: PickOne
+*DefaultPageSize: A4
+*PageSize A4: "<</PageSize[595 842]>>setpagedevice"
+*CloseUI: *PageSize
+*OpenUI *PageRegion: PickOne
+*DefaultPageRegion: A4
+*PageRegion A4: "<</PageSize[595 842]>>setpagedevice"
+*CloseUI: *PageRegion
+*DefaultImageableArea: A4
+*ImageableArea A4: "9 41 586 833"
+*DefaultPaperDimension: A4
+*PaperDimension A4: "595 842"
+)ppd";
 
 CupsServer::CupsServer() : m_folder(QDir::temp().filePath("cups-XXXXXX"))
 {
@@ -25,10 +54,12 @@ CupsServer::CupsServer() : m_folder(QDir::temp().filePath("cups-XXXXXX"))
     m_server.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
     m_server.start(program, {"-f", "-c", m_folder.filePath("cupsd.conf"), "-s", m_folder.filePath("cups-files.conf")});
     EXPECT_TRUE(m_server.waitForStarted()) << "cups-daemon is missing";
+    // For this process, and for those that hand over the paper.
     cupsSetServer(m_address.constData());
+    qputenv("CUPS_SERVER", m_address);
     QElapsedTimer since;
     since.start();
-    while (!AddPrinter()) {
+    while (!AddPrinter(Printer)) {
         if (since.elapsed() > 20'000 || m_server.state() == QProcess::NotRunning) {
             ADD_FAILURE() << "the print server does not answer: " << cupsLastErrorString();
             return;
@@ -42,6 +73,7 @@ CupsServer::~CupsServer()
     m_server.terminate();
     m_server.waitForFinished();
     cupsSetServer(nullptr);
+    qunsetenv("CUPS_SERVER");
 }
 
 void CupsServer::WriteSettings(int port) const
@@ -51,10 +83,13 @@ void CupsServer::WriteSettings(int port) const
         file.open(QIODevice::WriteOnly);
         file.write(text);
     };
+    write("pages.ppd", PagePrinter);
+    QDir(m_folder.path()).mkdir("jobs");
     const QByteArray folder = m_folder.path().toLocal8Bit();
     QByteArray files;
-    for (const char *setting : {"ServerRoot", "RequestRoot", "CacheDir", "StateDir", "TempDir"})
+    for (const char *setting : {"ServerRoot", "CacheDir", "StateDir", "TempDir"})
         files += QByteArray(setting) + " " + folder + "\n";
+    files += "RequestRoot " + folder + "/jobs\n";
     files +=
         "ErrorLog " + folder + "/error\nAccessLog " + folder + "/access\nPageLog " + folder + "/page\nFileDevice Yes\n";
     // The server refuses to print as root.
@@ -71,36 +106,51 @@ void CupsServer::WriteSettings(int port) const
                             + "<Policy default>\n<Limit All>\nOrder allow,deny\nAllow all\n</Limit>\n</Policy>\n");
 }
 
-static QByteArray PrinterAddress()
+static QByteArray AddressOf(const char *printer)
 {
-    return QByteArray("ipp://localhost/printers/") + CupsServer::Printer;
+    return QByteArray("ipp://localhost/printers/") + printer;
 }
 
-bool CupsServer::AddPrinter() const
+bool CupsServer::AddPrinter(const char *name, bool forTickets, TState state) const
 {
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_ADD_MODIFY_PRINTER);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, PrinterAddress().constData());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, AddressOf(name).constData());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
     ippAddString(request, IPP_TAG_PRINTER, IPP_TAG_URI, "device-uri", nullptr, "file:///dev/null");
-    ippAddInteger(request, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-state", IPP_PSTATE_IDLE);
+    ippAddInteger(request, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-state", state);
     ippAddBoolean(request, IPP_TAG_PRINTER, "printer-is-accepting-jobs", 1);
-    ippDelete(cupsDoRequest(CUPS_HTTP_DEFAULT, request, "/admin/"));
+    const QByteArray description = m_folder.filePath("pages.ppd").toLocal8Bit();
+    ippDelete(cupsDoFileRequest(CUPS_HTTP_DEFAULT, request, "/admin/", forTickets ? nullptr : description.constData()));
     return cupsLastError() <= IPP_STATUS_OK_CONFLICTING;
+}
+
+// Null until there is such a job and all of it has arrived.
+static ipp_t *ReadJob(int number)
+{
+    ipp_t *request = ippNewRequest(IPP_OP_GET_JOB_ATTRIBUTES);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr,
+                 AddressOf(CupsServer::Printer).constData());
+    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", number);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ipp_t *answer = cupsDoRequest(CUPS_HTTP_DEFAULT, request, "/jobs");
+    ipp_attribute_t *state = ippFindAttribute(answer, "job-state", IPP_TAG_ENUM);
+    if (state && ippGetInteger(state, 0) == IPP_JSTATE_COMPLETED)
+        return answer;
+    ippDelete(answer);
+    return nullptr;
 }
 
 CupsServer::TJob CupsServer::Job(int number) const
 {
+    ipp_t *answer = nullptr;
+    if (!QTest::qWaitFor([&] { return (answer = ReadJob(number)) != nullptr; }, 30'000)) {
+        ADD_FAILURE() << "nothing was printed";
+        return {};
+    }
     TJob job;
-    const QString name = QStringLiteral("d%1-001").arg(number, 5, 10, QChar('0'));
-    QFile document(m_folder.filePath(name));
-    EXPECT_TRUE(document.open(QIODevice::ReadOnly)) << "nothing was printed";
+    QFile document(m_folder.filePath(QStringLiteral("jobs/d%1-001").arg(number, 5, 10, QChar('0'))));
+    EXPECT_TRUE(document.open(QIODevice::ReadOnly));
     job.document = document.readAll();
-
-    ipp_t *request = ippNewRequest(IPP_OP_GET_JOB_ATTRIBUTES);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, PrinterAddress().constData());
-    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", number);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
-    ipp_t *answer = cupsDoRequest(CUPS_HTTP_DEFAULT, request, "/jobs");
     const auto text = [answer](const char *attribute) {
         ipp_attribute_t *found = ippFindAttribute(answer, attribute, IPP_TAG_ZERO);
         return found ? QString::fromUtf8(ippGetString(found, 0, nullptr)) : QString();

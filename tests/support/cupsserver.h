@@ -4,8 +4,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-// A print server of the test's own on the loopback address, with one printer that keeps what it is sent. As long as it
-// lives, the program sees no other printers.
+// A print server of the test's own on the loopback address, with one printer that keeps what it is sent and knows
+// pages. As long as it lives, the program sees no other printers.
 class CupsServer
 {
 public:
@@ -13,6 +13,10 @@ public:
 
     CupsServer();
     ~CupsServer();
+
+    enum TState { Idle = 3, Paused = 5 };
+    // A ticket printer gets everything as it is.
+    bool AddPrinter(const char *name, bool forTickets = false, TState state = Idle) const;
 
     struct TJob
     {
@@ -27,7 +31,6 @@ public:
 
 private:
     void WriteSettings(int port) const;
-    bool AddPrinter() const;
 
     QTemporaryDir m_folder;
     QProcess m_server;

@@ -221,7 +221,7 @@ TEST_F(Steps, SheetsGetTheFootThatPrintersLeaveWhite)
     StoreTemplate(changed);
     BecomeVersion(213);
 
-    EXPECT_EQ(Text(Convert().notices), "");
+    EXPECT_EQ(Text(Convert().failures), "");
     EXPECT_TRUE(IsTemplateValidated(invoice));
     EXPECT_EQ(LoadTemplate(invoice)->validationCode, present) << "it is what a new company gets";
     EXPECT_EQ(LoadTemplate(changed.id)->margins.bottom(), 15);

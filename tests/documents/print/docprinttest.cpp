@@ -8,6 +8,8 @@
 #include "printing/template/template.h"
 #include "tests/certification/installation.h"
 #include "tests/support/answers.h"
+#include "tests/support/cupsserver.h"
+#include "tests/support/eventually.h"
 
 class DocPrintTest : public InstallationTest
 {
@@ -74,6 +76,21 @@ TEST_F(DocPrintTest, APreviewIsTheOriginalOnlyOnceItLeavesTheProgram)
     EXPECT_GT(print(), 0);
     EXPECT_EQ(Printed(), 1);
     EXPECT_NE(signedFile, "");
+}
+
+TEST_F(DocPrintTest, AnOriginalThatThePrinterRefusedLaterIsStillToCome)
+{
+    const CupsServer server;
+    // Nobody answers those who hand the paper over.
+    qputenv("CUPS_SERVER", "127.0.0.1:9");
+    EXPECT_GT(PrintDocWithTemplate({.docCode = code,
+                                    .print = {.subType = 1,
+                                              .onValue = [](auto &...) {},
+                                              .group = TemplateGroup::Sales,
+                                              .options = {.previewAllowed = false}}}),
+              0);
+    EXPECT_EQ(Printed(), 1);
+    ASSERT_EVENTUALLY(Printed() == 0);
 }
 
 TEST_F(DocPrintTest, TheTaxNumberOfAnotherUnionCountryHasItsCode)

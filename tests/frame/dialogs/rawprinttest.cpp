@@ -15,11 +15,11 @@ TEST_F(ScreenTest, RawPrintingToAFileKeepsEveryByte)
         chooser->selectFile(folder.filePath("talao.txt"));
         static_cast<QDialog *>(chooser)->accept();
     });
-    EXPECT_EQ(PrintRaw(FilePrinterName, commands, "FT 2601/1"), QString());
+    EXPECT_EQ(PrintRaw(FilePrinterName, commands, {"FT 2601/1"}), QString());
     QFile file(folder.filePath("talao.txt"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), commands);
 
     answers.Expect("Guardar como...", "Cancelar");
-    EXPECT_EQ(PrintRaw(FilePrinterName, commands, "FT 2601/1"), QString()) << "giving up is no failure";
+    EXPECT_EQ(PrintRaw(FilePrinterName, commands, {"FT 2601/1"}), QString()) << "giving up is no failure";
 }

@@ -1,15 +1,18 @@
 #include "frame/dialogs/acquireimage.h"
 #include "frame/dialogs/filechooser.h"
 #include "frame/dialogs/memoeditor.h"
+#include "frame/dialogs/showaddress.h"
 #include "frame/forms/progress.h"
 #include "tests/support/answers.h"
 #include "tests/support/cupsserver.h"
+#include "tests/support/eventually.h"
 #include "tests/support/picture.h"
 #include "tests/support/silentshare.h"
 
 #include <gtest/gtest.h>
 
 #include <QFileDialog>
+#include <QScopeGuard>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
@@ -110,6 +113,28 @@ TEST(Memo, PrintsTheText)
     const CupsServer::TJob job = server.Job();
     EXPECT_TRUE(job.document.startsWith("%PDF"));
     EXPECT_TRUE(job.title.endsWith(" - Observações [Ver]")) << job.title.toStdString();
+}
+
+TEST(FileOpener, TellsThatNoProgramOpensAFile)
+{
+    const QTemporaryDir folder;
+    QFile opener(folder.filePath("xdg-open"));
+    ASSERT_TRUE(opener.open(QFile::WriteOnly));
+    opener.write("#!/bin/sh\ncase \"$1\" in *.pdf) exit 3;; esac\n");
+    opener.close();
+    opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    const auto restore = qScopeGuard([path] { qputenv("PATH", path); });
+
+    Answers answers;
+    const TFileOpener files;
+    const QString invoice = folder.filePath("fatura nº 1.pdf");
+    ASSERT_TRUE(QFile(invoice).open(QFile::WriteOnly));
+    ShowAddress(folder.path());
+    ShowAddress(invoice);
+    answers.Expect("Nenhum programa deste computador abriu:\r" + invoice);
+    ASSERT_EVENTUALLY(!answers.Heard().isEmpty());
 }
 
 TEST(FileChooser, GivesTheExtensionOfTheFilter)

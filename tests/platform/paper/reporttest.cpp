@@ -421,7 +421,7 @@ TEST_F(ReportTest, PrintsTheChosenPages)
     report.page.orientation = QPageLayout::Landscape;
     const auto pages = report.Generate();
     ASSERT_GE(pages->Count(), 4);
-    EXPECT_TRUE(pages->Print({.copies = 2, .duplex = true}, "Mapa de Vendas", 2, 3));
+    EXPECT_TRUE(pages->Print({.copies = 2, .duplex = true}, {"Mapa de Vendas"}, 2, 3));
     const CupsServer::TJob job = server.Job();
     EXPECT_EQ(job.title, "Mapa de Vendas");
     EXPECT_EQ(job.copies, 2);
@@ -438,11 +438,30 @@ TEST_F(ReportTest, PrintsTheChosenPages)
 
     QString message;
     try {
-        pages->Print({.name = "Armazem"}, "Mapa");
+        pages->Print({.name = "Armazem"}, {"Mapa"});
     } catch (const EOutputError &error) {
         message = error.Text();
     }
     EXPECT_EQ(message, "A impressora \"Armazem\" não existe.");
+}
+
+TEST_F(ReportTest, NoCopyBeginsOnTheBackOfAnother)
+{
+    const CupsServer server;
+    Fill(3, {"Faro"});
+    report.runs = 2;
+    const auto pages = report.Generate();
+    ASSERT_EQ(pages->Count(), 2);
+    const struct
+    {
+        TPrinterSettings printer;
+        int sides;
+    } cases[] = {{{}, 2}, {{.duplex = true}, 3}, {{.copies = 2, .duplex = true}, 4}};
+    int job = 0;
+    for (const auto &c : cases) {
+        EXPECT_TRUE(pages->Print(c.printer, {"Guia"}));
+        EXPECT_EQ(server.Job(++job).document.count("/Type /Page\n"), c.sides);
+    }
 }
 
 TEST_F(ReportTest, PicturesShapesAndCharts)

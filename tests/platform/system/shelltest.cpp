@@ -165,11 +165,11 @@ TEST(RawPrint, BytesArriveUnchanged)
 {
     const CupsServer server;
     const QByteArray drawer = QByteArray::fromHex("1B703438002C30FF0A");
-    EXPECT_EQ(PrintRawText(CupsServer::Printer, drawer, "ABERTURA DA GAVETA"), QString());
+    EXPECT_EQ(PrintRawText(CupsServer::Printer, drawer, {"ABERTURA DA GAVETA"}), QString());
     const CupsServer::TJob job = server.Job();
     EXPECT_EQ(job.document, drawer);
     EXPECT_EQ(job.title, "ABERTURA DA GAVETA");
-    EXPECT_TRUE(PrintRawText("Outra", drawer, "x").contains("\"Outra\" não existe"));
+    EXPECT_TRUE(PrintRawText("Outra", drawer, {"x"}).contains("\"Outra\" não existe"));
 }
 
 TEST(SingleInstance, ASecondStartIsTurnedAwayAndHeard)

@@ -229,6 +229,25 @@ TEST_F(PreviewTest, PrintsThePagesAskedFor)
     EXPECT_EQ(server.Job().document.count("/Type /Page\n"), 1);
 }
 
+TEST_F(PreviewTest, AsksForAPrinterOnceWhereTheSystemHasNoDefault)
+{
+    const CupsServer server;
+    ASSERT_TRUE(server.AddPrinter("Balcao", true));
+    InPreview([&] {
+        answers.Expect("Configurar impressora", [](QWidget *shown) {
+            SavePicture(shown, "whichprinter");
+            auto *dialog = qobject_cast<TPrinterSetupDlg *>(shown);
+            EXPECT_EQ(dialog->lstImpressora->currentText(), "");
+            dialog->lstImpressora->setCurrentText(CupsServer::Printer);
+            dialog->btOk->click();
+        });
+        window.tbImprim->click();
+        window.tbImprim->click();
+    });
+    EXPECT_TRUE(window.Printed());
+    server.Job(2);
+}
+
 TEST_F(PreviewTest, EnterPrintsOnceUnlessAScannerPressesIt)
 {
     const CupsServer server;
