@@ -203,6 +203,11 @@ QDateTime ServerNow()
     return trialClock ? trialClock() : ReadValue("SELECT CURRENT_TIMESTAMP(0) FROM RDB$DATABASE").toDateTime();
 }
 
+QDate Today()
+{
+    return trialClock ? trialClock().date() : QDate::currentDate();
+}
+
 void SetServerClock(std::function<QDateTime()> clock)
 {
     trialClock = std::move(clock);

@@ -105,6 +105,8 @@ QString LikeEscaped(const QString &text);
 QDateTime ServerNow();
 // For trials that live through other days than today. An empty function is the server's clock again.
 void SetServerClock(std::function<QDateTime()> clock);
+// This computer's day, or that of such a trial: for what need not wait for the server.
+QDate Today();
 
 // A posting's statements stay prepared. So that one for each number of lines does not push out the others, its list of
 // values is filled up to this length with the last of them.

@@ -83,8 +83,7 @@ static bool Compare(const QString &text, const QString &sought, TTypedValue::Mat
         .hasMatch();
 }
 
-std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString &text, Match match,
-                                             const QDate &earliest)
+std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString &text, Match match, const QDate &begin)
 {
     const QString typed = StorableText(text.trimmed());
     if (typed.isEmpty() || column.type == TFieldType::Blob)
@@ -92,7 +91,7 @@ std::optional<TTypedValue> TTypedValue::Read(const TField &column, const QString
     TTypedValue value(column, match, typed);
     const bool isText = column.IsText() || column.type == TFieldType::Time || column.type == TFieldType::Boolean;
     const bool fits = isText            ? value.ReadText(typed)
-                      : column.IsDate() ? value.ReadDay(typed, earliest)
+                      : column.IsDate() ? value.ReadDay(typed, begin)
                                         : value.ReadAmount(typed);
     return fits ? std::optional(value) : std::nullopt;
 }
@@ -118,14 +117,14 @@ bool TTypedValue::ReadText(const QString &typed)
 }
 
 // A date that has no time means its whole day, one without seconds the whole minute; a month all its days.
-bool TTypedValue::ReadDay(const QString &typed, const QDate &earliest)
+bool TTypedValue::ReadDay(const QString &typed, const QDate &begin)
 {
     // "10.12", looked for in all that a row has, is an amount.
     if (m_match == Contains && ReadNumber(typed))
         return false;
-    const QDate latest = m_column.mayLieAhead ? QDate() : QDate::currentDate();
-    const auto date = m_match == Like ? std::nullopt : ReadDate(typed, latest, earliest);
-    const auto month = m_match == Like ? std::nullopt : ReadMonth(typed, latest);
+    const TDayFor use = m_column.mayLieAhead ? TDayFor::AnyPeriod : TDayFor::Period;
+    const auto date = m_match == Like ? std::nullopt : ReadDate(typed, use, Today(), begin);
+    const auto month = m_match == Like ? std::nullopt : ReadMonth(typed, use, Today(), begin);
     if (date) {
         const qsizetype colons = typed.count(':');
         const QDateTime end = colons == 0 ? MomentOf(date->date().addDays(1)) : date->addSecs(colons == 1 ? 60 : 1);

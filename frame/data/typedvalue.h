@@ -15,9 +15,9 @@ public:
     // The last one takes "*" for any characters. A long text is only searched for words, whatever is asked.
     enum Match { Equal, AtLeast, AtMost, Begins, Contains, Like };
 
-    // Nothing when no value of the column can be meant. The earliest day is the other end of an interval.
+    // Nothing when no value of the column can be meant. An interval's end is told its beginning.
     static std::optional<TTypedValue> Read(const TField &column, const QString &text, Match match,
-                                           const QDate &earliest = {});
+                                           const QDate &begin = {});
 
     // For the database. The expression gives the column's values; names of parameters begin with the given one.
     TCondition Where(const QString &expression, const QString &param) const;
@@ -36,7 +36,7 @@ private:
     {
     }
     bool ReadText(const QString &typed);
-    bool ReadDay(const QString &typed, const QDate &earliest);
+    bool ReadDay(const QString &typed, const QDate &begin);
     bool ReadNumberOfDoc(const QString &typed);
     bool ReadAmount(const QString &typed);
     bool ReadWhole(double number);

@@ -105,6 +105,7 @@ void TGrlCalcDlg::ConnectKeys()
     connect(btResult, &QPushButton::clicked, this, &TGrlCalcDlg::Result);
     connect(btTime, &QPushButton::toggled, this, &TGrlCalcDlg::ShowTimePage);
 
+    dtA->SetBegin(dtDe);
     for (TDateEdit *date : {dtDe, dtA}) {
         date->SetDate(QDate::currentDate());
         connect(date, &TDateEdit::DateChanged, this, &TGrlCalcDlg::ShowTimeBetween);

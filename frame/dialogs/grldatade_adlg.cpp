@@ -31,7 +31,7 @@ void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
 {
     Label1->setText(caption);
     dtDe->hide();
-    dtA->SetEarliest({});
+    dtA->SetBegin(nullptr);
     Label2->hide();
     // One date alone leaves no room for the title.
     setMinimumWidth(fontMetrics().averageCharWidth() * 52);

@@ -1,5 +1,6 @@
 #include "frame/dialogs/grldatade_aexdlg.h"
 
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 
 #include <QComboBox>
@@ -19,7 +20,7 @@ TGrlDataDe_AExDlg::TGrlDataDe_AExDlg(QWidget *parent) : TGrlForm(parent)
         lbIntDatas,
         Row{Stretch, btOk, btCancel},
     });
-    const QDate today = QDate::currentDate();
+    const QDate today = Today();
     m_period = MonthOf(today);
     dtA->SetBegin(dtDe);
     dtDe->SetDate(m_period.from);
@@ -55,6 +56,11 @@ void TGrlDataDe_AExDlg::ConnectFields()
     connect(dtDe, &TDateEdit::DateChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtA, &TDateEdit::DateChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtMes, &QComboBox::currentIndexChanged, this, &TGrlDataDe_AExDlg::dtChange);
+    // Until another year is chosen, the last such month is meant.
+    connect(dtMes, &QComboBox::activated, this, [this, year = dtAnoMes->value()]() mutable {
+        if (dtAnoMes->value() == year)
+            dtAnoMes->setValue(year = ReadMonth(dtMes->currentText(), TDayFor::Period, Today())->year());
+    });
     connect(dtAnoMes, &QSpinBox::valueChanged, this, &TGrlDataDe_AExDlg::dtChange);
     connect(dtAno, &QSpinBox::valueChanged, this, &TGrlDataDe_AExDlg::dtChange);
 }

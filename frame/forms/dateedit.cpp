@@ -1,10 +1,10 @@
 #include "frame/forms/dateedit.h"
 
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/theme.h"
 #include "platform/text/moment.h"
-#include "platform/text/typed.h"
 
 #include <QCalendarWidget>
 #include <QScreen>
@@ -13,7 +13,7 @@
 // The calendar's button and the line's own margins.
 static constexpr int RoomBesideText = 52;
 
-TDateEdit::TDateEdit(QWidget *parent) : TValueEdit(parent)
+TDateEdit::TDateEdit(TDayFor use, QWidget *parent) : TValueEdit(parent), m_use(use)
 {
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setInputMethodHints(Qt::ImhPreferNumbers);
@@ -22,28 +22,15 @@ TDateEdit::TDateEdit(QWidget *parent) : TValueEdit(parent)
     connect(calendar, &QAction::triggered, this, &TDateEdit::ShowCalendar);
 }
 
-TDateEdit::TDateEdit(const QDate &date, QWidget *parent) : TDateEdit(parent)
-{
-    SetDate(date);
-}
-
 void TDateEdit::SetWithTime(bool withTime)
 {
     m_withTime = withTime;
     updateGeometry();
 }
 
-void TDateEdit::SetBegin(TDateEdit *begin)
-{
-    SetPast();
-    begin->SetPast();
-    SetEarliest(begin->Date());
-    connect(begin, &TDateEdit::DateChanged, this, &TDateEdit::SetEarliest);
-}
-
 std::optional<QDateTime> TDateEdit::Read() const
 {
-    return ReadDate(text(), m_past ? QDate::currentDate() : QDate(), m_earliest);
+    return ReadDate(text(), m_use, m_seenFrom.isValid() ? m_seenFrom : Today(), m_begin ? m_begin->Date() : QDate());
 }
 
 QSize TDateEdit::sizeHint() const

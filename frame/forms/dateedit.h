@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/forms/valueedit.h"
+#include "platform/text/typed.h"
 
 #include <QDate>
 
@@ -11,19 +12,17 @@ class TDateEdit : public TValueEdit
     Q_OBJECT
 
 public:
-    explicit TDateEdit(QWidget *parent = nullptr);
-    explicit TDateEdit(const QDate &date, QWidget *parent = nullptr);
+    explicit TDateEdit(QWidget *parent = nullptr) : TDateEdit(TDayFor::Period, parent) {}
+    explicit TDateEdit(TDayFor use, QWidget *parent = nullptr);
 
     // An empty line is refused unless the date is optional.
     void SetOptional(bool optional = true) { m_optional = optional; }
     // A time may follow the date.
     void SetWithTime(bool withTime = true);
-    // What is typed without its year is the last such day that has been;
-    void SetPast() { m_past = true; }
-    // the first from this one on;
-    void SetEarliest(const QDate &earliest) { m_earliest = earliest; }
-    // or this line ends a period, which the other one begins.
-    void SetBegin(TDateEdit *begin);
+    // The other line begins what this one ends.
+    void SetBegin(const TDateEdit *begin) { m_begin = begin; }
+    // The day of a paper that is older than today, from which its deadlines count.
+    void SetSeenFrom(const QDate &day) { m_seenFrom = day; }
 
     // Invalid for an empty optional line; the last good date while the text is refused.
     QDate Date() const;
@@ -52,8 +51,9 @@ private:
     void Choose(const QDate &date);
 
     QDate m_date;
-    QDate m_earliest;
-    bool m_past = false;
+    const TDayFor m_use;
+    const TDateEdit *m_begin = nullptr;
+    QDate m_seenFrom;
     bool m_optional = false;
     bool m_withTime = false;
 };

@@ -189,7 +189,8 @@ LayoutItem TGrlColorDlg::Preview()
     check->setChecked(true);
     auto *option = Make<QRadioButton>("FlatRadioButton1", "Teste");
     option->setChecked(true);
-    auto *date = Make<TDateEdit>("DateTimePicker1", QDate::currentDate());
+    auto *date = Make<TDateEdit>("DateTimePicker1");
+    date->SetDate(QDate::currentDate());
     auto *special = Make<QPushButton>("btEspecial", "&Especial");
     special->setProperty("special", true);
     return Group{"Exemplo", Fill(table), Row{choice, Fill(date)}, Row{check, option, Make<QSpinBox>("SpinEdit1")},

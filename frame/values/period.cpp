@@ -1,6 +1,6 @@
 #include "frame/values/period.h"
 
-#include <utility>
+#include <QLocale>
 
 TPeriod MonthPeriod(int year, int month)
 {
@@ -20,9 +20,7 @@ TPeriod InOrder(const TPeriod &period)
 
 QString MonthName(int month)
 {
-    static const char *const names[] = {"janeiro", "fevereiro", "março",    "abril",   "maio",     "junho",
-                                        "julho",   "agosto",    "setembro", "outubro", "novembro", "dezembro"};
-    return month >= 1 && month <= 12 ? QString::fromUtf8(names[month - 1]) : QString();
+    return QLocale(QLocale::Portuguese).monthName(month);
 }
 
 QString DateText(const QDate &date)

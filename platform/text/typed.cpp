@@ -3,6 +3,7 @@
 #include "platform/text/mask.h"
 #include "platform/text/moment.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 #include <cmath>
@@ -50,27 +51,35 @@ std::optional<QString> ReadTaxNumber(const QString &text)
 
 static constexpr int AnyMonth = -1;
 
-static QDate DayMeant(int month, int day, const QDate &latest, const QDate &earliest)
+// Within a year, so that a 29 February that was none is not found in another.
+static QDate Nearest(QDate date, int step, int month, int day)
 {
-    const bool isAhead = earliest.isValid();
-    const QDate start = isAhead ? earliest : latest.isValid() ? latest : QDate::currentDate();
-    const QDate first(start.year(), month == AnyMonth ? start.month() : month, 1);
-    const int step = (month == AnyMonth ? 1 : 12) * (isAhead ? 1 : -1);
-    // Eight years may pass without a 29 February.
-    const int steps = isAhead || latest.isValid() ? 8 : 0;
-    for (int i = 0; i <= steps; ++i) {
-        const QDate begin = first.addMonths(i * step);
-        const QDate date(begin.year(), begin.month(), day);
-        if (date.isValid() && (isAhead ? date >= earliest : steps == 0 || date <= latest))
+    for (int days = 0; days <= 365; ++days, date = date.addDays(step)) {
+        if (date.day() == day && (month == AnyMonth || date.month() == month))
             return date;
     }
     return {};
 }
 
-std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest, const QDate &earliest)
+static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const QDate &begin)
+{
+    const QDate monthEnd(today.year(), today.month(), today.daysInMonth()), yearEnd(today.year(), 12, 31);
+    // A day alone is at most a week ahead, and none of next month.
+    const QDate soon = std::min(monthEnd, today.addDays(7));
+    const QDate starts[][2] = {
+        {monthEnd, soon},                                                          // Period
+        {std::clamp(yearEnd, today.addMonths(2), today.addMonths(10)), monthEnd},  // AnyPeriod
+        {today.addMonths(1), soon},                                                // Paper
+        {today.addMonths(-1), today},                                              // Deadline
+    };
+    const QDate date = Nearest(starts[int(use)][month == AnyMonth], use == TDayFor::Deadline ? 1 : -1, month, day);
+    return date < begin ? Nearest(begin, 1, month, day) : date;
+}
+
+std::optional<QDateTime> ReadDate(const QString &text, TDayFor use, const QDate &today, const QDate &begin)
 {
     static const QRegularExpression expression(
-        "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})(?:[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?)?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2}))"
+        "^\\s*(?:(\\d{4})-(\\d{1,2})-(\\d{1,2})|(\\d{1,2})(?:[-/. ](\\d{1,2})(?:[-/. ](\\d{4}|\\d{2}))?)?|(\\d\\d)(\\d\\d)(\\d{4}|\\d{2})?)"
         "(?:[ T]+(\\d{1,2}):(\\d\\d)(?::(\\d\\d))?)?\\s*$");
     const auto match = expression.match(text);
     if (!match.hasMatch())
@@ -81,36 +90,31 @@ std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest, cons
     int year = base == 0 ? number(1) : number(base + 2);
     if (year < 100)
         year += year < 70 ? 2000 : 1900;
-    const QDate date =
-        base == 0 ? QDate(year, number(2), number(3))
-        : hasYear ? QDate(year, number(base + 1), number(base))
-                  : DayMeant(match.hasCaptured(base + 1) ? number(base + 1) : AnyMonth, number(base), latest, earliest);
+    const QDate date = base == 0 ? QDate(year, number(2), number(3))
+                       : hasYear ? QDate(year, number(base + 1), number(base))
+                                 : DayMeant(match.hasCaptured(base + 1) ? number(base + 1) : AnyMonth, number(base),
+                                            use, today, begin);
     const QTime time = match.hasCaptured(10) ? QTime(number(10), number(11), number(12)) : QTime(0, 0);
     if (!date.isValid() || !time.isValid())
         return {};
     return MomentOf(date, time);
 }
 
-std::optional<QDate> ReadMonth(const QString &text, const QDate &latest)
+std::optional<QDate> ReadMonth(const QString &text, TDayFor use, const QDate &today, const QDate &begin)
 {
-    static const QStringList names{"janeiro", "fevereiro", "março",    "abril",   "maio",     "junho",
-                                   "julho",   "agosto",    "setembro", "outubro", "novembro", "dezembro"};
     static const QRegularExpression expression("^(?:(\\d{1,2})|(\\p{L}{3,})\\.?)(?:[-/. ]+(?:de )?(\\d{4}))?$");
     const auto match = expression.match(text.simplified().toLower());
     const int year = match.captured(3).toInt();
     int month = year > 0 ? match.captured(1).toInt() : 0;
-    for (int i = 0; i < names.size() && match.hasCaptured(2); ++i) {
+    for (int i = 1; i <= 12 && match.hasCaptured(2); ++i) {
+        QString name = QLocale(QLocale::Portuguese).monthName(i);
         // Alone, "Marco" is a name, and "jun" the beginning of one.
-        const bool meant = year > 0
-                               ? QString(names[i]).replace(u'ç', u'c').startsWith(match.captured(2).replace(u'ç', u'c'))
-                               : names[i] == match.captured(2);
-        if (meant)
-            month = i + 1;
+        if (year > 0 ? name.replace(u'ç', u'c').startsWith(match.captured(2).replace(u'ç', u'c'))
+                     : name == match.captured(2))
+            month = i;
     }
-    const QDate first(year > 0 ? year : QDate::currentDate().year(), month, 1);
-    if (!first.isValid())
-        return {};
-    return year == 0 && latest.isValid() && first > latest ? first.addYears(-1) : first;
+    const QDate first = year > 0 ? QDate(year, month, 1) : DayMeant(month, 1, use, today, begin);
+    return first.isValid() ? std::optional(first) : std::nullopt;
 }
 
 QString MomentText(const QDateTime &date)

@@ -14,10 +14,20 @@ QString WithoutUnit(QString text, const QString &mask);
 std::optional<qint64> ReadDocNumber(const QString &text);
 // A tax number as it is stored, "501234560", for one that is printed as "NIF PT 501 234 560".
 std::optional<QString> ReadTaxNumber(const QString &text);
-// "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01". "1-3" is a day of this year, and "28" one of this month: where
-// a latest day is given, the last such day until then; where an earliest, the first from then on.
-std::optional<QDateTime> ReadDate(const QString &text, const QDate &latest = {}, const QDate &earliest = {});
-// The first day of "12/2025", "dez. 2025" or, its year found in the same way, "dezembro".
-std::optional<QDate> ReadMonth(const QString &text, const QDate &latest = {});
+
+// What a day is typed for. That tells the year, or the month, of one that is typed without.
+enum class TDayFor {
+    Period,     // a list or a report: the last one until the end of this month
+    AnyPeriod,  // a list of what may lie ahead: this year's, unless that is most of a year away
+    Paper,      // something written, paid or entered: the last one until a month from now
+    Deadline,   // something due, or that runs out: the first one from a month ago
+};
+// "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01", or "1-3", "0103" and "1". What ends something that has begun on
+// another day is no day before that.
+std::optional<QDateTime> ReadDate(const QString &text, TDayFor use = TDayFor::Period,
+                                  const QDate &today = QDate::currentDate(), const QDate &begin = {});
+// The first day of "12/2025", "dez. 2025" or "dezembro".
+std::optional<QDate> ReadMonth(const QString &text, TDayFor use = TDayFor::Period,
+                               const QDate &today = QDate::currentDate(), const QDate &begin = {});
 // "01-03-2024", with the time behind it unless that is midnight.
 QString MomentText(const QDateTime &date);

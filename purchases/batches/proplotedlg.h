@@ -24,7 +24,8 @@ public:
     std::array<QLineEdit *, TBatch::Texts> Valores = {Make<QLineEdit>("Valor1"), Make<QLineEdit>("Valor2"),
                                                       Make<QLineEdit>("Valor3"), Make<QLineEdit>("Valor4"),
                                                       Make<QLineEdit>("Valor5"), Make<QLineEdit>("Valor6")};
-    std::array<TDateEdit *, TBatch::Dates> Datas = {Make<TDateEdit>("DataLote"), Make<TDateEdit>("DataValidade")};
+    std::array<TDateEdit *, TBatch::Dates> Datas = {Make<TDateEdit>("DataLote"),
+                                                    Make<TDateEdit>("DataValidade", TDayFor::Deadline)};
     TNumberEdit *Quantidade = Make<TNumberEdit>("Quantidade");
     QPushButton *btLimpar = Make<QPushButton>("btLimpar", "Limp.&Campo");
     QPushButton *btGuardar = Make<QPushButton>("btGuardar", "&Guardar");

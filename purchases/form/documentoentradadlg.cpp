@@ -115,7 +115,6 @@ void TDocumentoEntradaDlg::PrepareHeader()
     COND_PAG->SetChoices({.table = "COND_PAG", .key = "CODIGO_COND_PAG", .activeColumn = "CNDP_ATIVO"});
     MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
     MODO_EXP->SetChoices({.table = "MODOEXP", .key = "CODIGO_MODO_EXP", .activeColumn = "MDE_ATIVO"});
-    DocDataEmiss->SetPast();
     On(DocDataEmiss, &TDateEdit::DateEdited, [this] {
         SetIssueDate(m_purchase, DocDataEmiss->Date());
         ShowHeading();
@@ -274,7 +273,7 @@ void TDocumentoEntradaDlg::ShowTerms()
 {
     const TSupplierDoc &doc = m_purchase.doc;
     DocDataEmiss->ShowDate(doc.issueDate);
-    DocDataVenc->SetEarliest(doc.issueDate);
+    DocDataVenc->SetSeenFrom(doc.issueDate);
     DocDataVenc->ShowDate(doc.dueDate);
     COND_PAG->SetKey(doc.paymentTerm);
     MODO_PAG->SetKey(doc.paymentMode);

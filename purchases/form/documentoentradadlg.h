@@ -41,8 +41,8 @@ public:
     QLineEdit *Local_Ent = Make<QLineEdit>("Local_Ent");
     QLineEdit *CPostal_ENT = Make<QLineEdit>("CPostal_ENT");
 
-    TDateEdit *DocDataEmiss = Make<TDateEdit>("DocDataEmiss");
-    TDateEdit *DocDataVenc = Make<TDateEdit>("DocDataVenc");
+    TDateEdit *DocDataEmiss = Make<TDateEdit>("DocDataEmiss", TDayFor::Paper);
+    TDateEdit *DocDataVenc = Make<TDateEdit>("DocDataVenc", TDayFor::Deadline);
     QLineEdit *NRef = Make<QLineEdit>("NRef");
     TProjectEdit *CodProj = Make<TProjectEdit>("CodProj");
     QToolButton *btProjectos = Make<QToolButton>("btProjectos");

@@ -101,7 +101,6 @@ void TLiqDoc_Forn::BuildLayout()
 
 void TLiqDoc_Forn::SetUpControls()
 {
-    DATA->SetPast();
     DATA->SetDate(m_payment.date);
     MODO_PAG->SetChoices({.table = "MODOPAG", .key = "CODIGO_MODO_PAG", .activeColumn = "MDP_ATIVO"});
     MODO_PAG->SetKey(m_payment.mode);

@@ -23,7 +23,7 @@ public:
     // It was stored with "Emitir".
     bool WantsPrint() const { return m_wantsPrint; }
 
-    TDateEdit *DATA = Make<TDateEdit>("DATA");
+    TDateEdit *DATA = Make<TDateEdit>("DATA", TDayFor::Paper);
     TKeyCombo *MODO_PAG = Make<TKeyCombo>("MODO_PAG");
     QLineEdit *DESCR_PAGAM = Make<QLineEdit>("DESCR_PAGAM");
     TKeyCombo *BANCO = Make<TKeyCombo>("BANCO");

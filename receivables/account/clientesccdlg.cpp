@@ -51,7 +51,6 @@ void TClientesCCDlg::SetUpControls()
 {
     const QDate today = ServerNow().date();
     DocDataAte->SetBegin(DocDataDe);
-    Data->SetPast();
     DocDataDe->SetDate(today.addYears(-1));
     DocDataAte->SetDate(today);
     chkVerDet->setChecked(true);

@@ -47,7 +47,7 @@ public:
     QPushButton *btAnular = Make<QPushButton>("btAnular", "&Anular");
     QLabel *Label4 = Make<QLabel>("Label4");
     QLineEdit *FDesc = Make<QLineEdit>("FDesc");
-    TDateEdit *Data = Make<TDateEdit>("Data");
+    TDateEdit *Data = Make<TDateEdit>("Data", TDayFor::Paper);
     TNumberEdit *Valor = Make<TNumberEdit>("Valor");
     QPushButton *Debito = Make<QPushButton>("Debito");
     QPushButton *Credito = Make<QPushButton>("Credito");

@@ -50,7 +50,6 @@ TEscolherDataRecuperacaoDocumentosDlg::TEscolherDataRecuperacaoDocumentosDlg(QWi
     LoadResGlyph(btnContinuar, "ok");
     SetDefaultButton(btnContinuar);
     SetAsksBeforeDiscarding(false);
-    DataEmis->SetPast();
     DataEmis->SetDate(LastRecoveryDate());
     DataEmis->selectAll();
     connect(btnContinuar, &QPushButton::clicked, this, &TEscolherDataRecuperacaoDocumentosDlg::btnContinuarClick);

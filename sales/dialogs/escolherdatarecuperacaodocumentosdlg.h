@@ -20,7 +20,7 @@ public:
 
     QDate ChosenDate() const { return DataEmis->Date(); }
 
-    TDateEdit *DataEmis = Make<TDateEdit>("DataEmis");
+    TDateEdit *DataEmis = Make<TDateEdit>("DataEmis", TDayFor::Paper);
     QLabel *lbIAviso = Make<QLabel>("lbIAviso", "Só documentos em séries de recuperação");
     QPushButton *btnContinuar = Make<QPushButton>("btnContinuar", "&Continuar");
     QPushButton *btnCancelar = Make<QPushButton>("btnCancelar", "C&ancelar");

@@ -88,6 +88,7 @@ void TSaleHeading::PrepareSubscription()
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
     cbPeriodo->setMinimumWidth(NarrowestList);
     DataFim->SetOptional();
+    DataFim->SetBegin(DataEmis);
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });
     On(DataFim, &TDateEdit::DateEdited, [this] { m_sale.doc.subscriptionEnd = DataFim->Date(); });
@@ -151,7 +152,6 @@ void TSaleHeading::ShowSubscription()
 {
     cbPeriodo->setCurrentIndex(cbPeriodo->findData(m_sale.doc.issue.number));
     DataEmis->ShowDate(m_sale.doc.issueDate);
-    DataFim->SetEarliest(m_sale.doc.issueDate);
     DataFim->ShowDate(m_sale.doc.subscriptionEnd);
     chkAtiv->setChecked(m_sale.doc.state == DocState::Open);
     for (QWidget *control : std::initializer_list<QWidget *>{cbPeriodo, DataEmis, DataFim, chkAtiv})

@@ -179,7 +179,7 @@ void TSaleTerms::ShowPayment()
     const TSaleAccess access = SaleAccess(m_sale);
     const TClientDoc &doc = m_sale.doc;
     COND_PAG->SetKey(doc.paymentTerm);
-    DocDataVenc->SetEarliest(doc.issueDate);
+    DocDataVenc->SetSeenFrom(doc.issueDate);
     DocDataVenc->ShowDate(doc.dueDate);
     chkPagamFT->setVisible(m_sale.OffersSettlement());
     chkPagamFT->setChecked(m_sale.settleAtIssue);
@@ -212,7 +212,7 @@ void TSaleTerms::ShowTransport()
     ShowText(CodIdent, doc.transportCode, access.transportCode);
     CodIdent->setVisible(access.showsTransportCode);
     const QDateTime start = doc.transportStart.isValid() ? doc.transportStart : doc.dueDate.startOfDay();
-    Data->SetEarliest(doc.issueDate);
+    Data->SetSeenFrom(doc.issueDate);
     Data->ShowDate(start.date());
     Hora->setTime(start.time());
     Data->setEnabled(access.transportStart);

@@ -27,18 +27,18 @@ public:
     void LoadVehicles();
 
     TKeyCombo *COND_PAG = Make<TKeyCombo>("COND_PAG");
-    TDateEdit *DocDataVenc = Make<TDateEdit>("DocDataVenc");
+    TDateEdit *DocDataVenc = Make<TDateEdit>("DocDataVenc", TDayFor::Deadline);
     QCheckBox *chkPagamFT = Make<QCheckBox>("chkPagamFT", "Li&quidar ao emitir");
     TKeyCombo *MODO_PAG = Make<TKeyCombo>("MODO_PAG");
     QLineEdit *ChequeNumero = Make<QLineEdit>("ChequeNumero");
     QLineEdit *ChequeBanco = Make<QLineEdit>("ChequeBanco");
-    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData");
+    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData", TDayFor::Deadline);
     TKeyCombo *FVendedor = Make<TKeyCombo>("FVendedor");
     TNumberEdit *ceTaxaDia = Make<TNumberEdit>("ceTaxaDia");
 
     QLineEdit *edVossaRef = Make<QLineEdit>("edVossaRef");
     QLineEdit *CodIdent = Make<QLineEdit>("CodIdent");
-    TDateEdit *Data = Make<TDateEdit>("Data");
+    TDateEdit *Data = Make<TDateEdit>("Data", TDayFor::Deadline);
     TTimeEdit *Hora = Make<TTimeEdit>("Hora");
     QComboBox *lstMatric = Make<QComboBox>("lstMatric");
     TKeyCombo *MODO_EXP = Make<TKeyCombo>("MODO_EXP");

@@ -133,7 +133,7 @@ static void SetUp(TGrlEdicao &list, Cfg::Flags flags)
                                      {{"PRJ_ID_EMPRESA", {}, Fld::Hidden | Fld::Unique}},
                                      {{"PRJ_CODIGO", "Código", Fld::UpperCase | Fld::Required | Fld::Unique}},
                                      {{"PRJ_DESCR_ABREV", "Descr.Abrev.", Fld::Stretch, 25}},
-                                     {{"PRJ_DATA_INI", "Data Inicio", Fld::Ahead, 10}},
+                                     {{"PRJ_DATA_INI", "Data Inicio", {}, 10}},
                                      {{"PRJ_DATA_FIM", "Data Fim", Fld::Ahead, 10}},
                                      {{"PRJ_DESCR", "Descrição", {}, 25}},
                                      {{"PRJ_VALOR_PROP", "Valor Proposta", {}, 12, Company().mask1}},

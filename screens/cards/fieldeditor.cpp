@@ -119,7 +119,7 @@ void TFieldEditor::MakeControl()
     } else if (m_field.flags & Fld::Color) {
         m_control = MakeColorList(this);
     } else if (m_field.IsDate()) {
-        auto *date = new TDateEdit(this);
+        auto *date = new TDateEdit(m_field.flags & Fld::Ahead ? TDayFor::Deadline : TDayFor::Paper, this);
         date->SetOptional();
         date->SetWithTime();
         m_control = date;

@@ -236,6 +236,13 @@ QString TGrlConsulta::Description() const
     return parts.join("  ·  ");
 }
 
+// The texts are as they were understood: with a year.
+static QDate DayOf(const QString &text)
+{
+    const auto date = ReadDate(text);
+    return date ? date->date() : ReadMonth(text).value_or(QDate());
+}
+
 namespace {
 
 // Takes months and patterns such as "*-2024" too.
@@ -266,8 +273,7 @@ protected:
 private:
     std::optional<TTypedValue> Value() const
     {
-        const auto begin = m_begin ? ReadDate(m_begin->text()) : std::nullopt;
-        return TTypedValue::Read(m_column, text(), TTypedValue::Equal, begin ? begin->date() : QDate());
+        return TTypedValue::Read(m_column, text(), TTypedValue::Equal, m_begin ? DayOf(m_begin->text()) : QDate());
     }
 
     TField m_column;
@@ -384,16 +390,6 @@ void TGrlConsulta::OnShow()
     m_modified = false;
 }
 
-// The texts are as they were understood: with a year.
-static bool EndsBeforeItStarts(const QString &from, const QString &to)
-{
-    const auto dayOf = [](const QString &text) {
-        const auto date = ReadDate(text);
-        return date ? date->date() : ReadMonth(text).value_or(QDate());
-    };
-    return dayOf(from).isValid() && dayOf(to).isValid() && dayOf(to) < dayOf(from);
-}
-
 void TGrlConsulta::Apply()
 {
     for (int i = 0; i < m_lines.size(); ++i) {
@@ -422,7 +418,8 @@ void TGrlConsulta::Apply()
             const bool meansItself = list || m_from[i].contains('*') || m_fields[i].column.IsText();
             m_to[i] = meansItself ? m_from[i] : QString();
         }
-        if (m_fields[i].column.IsDate() && EndsBeforeItStarts(Understood(i, m_from[i]), Understood(i, m_to[i])))
+        const QDate end = DayOf(Understood(i, m_to[i]));
+        if (m_fields[i].column.IsDate() && end.isValid() && end < DayOf(Understood(i, m_from[i])))
             m_from[i].swap(m_to[i]);
     }
     CloseWith(mrOk);

@@ -101,26 +101,20 @@ TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
     EXPECT_DOUBLE_EQ(Cost(hammer), 5.85);
 }
 
-TEST_F(PurchaseFormTest, ADateWithoutItsYearIsThePapersAndARefusedOneWaits)
+TEST_F(PurchaseFormTest, ARefusedDateWaits)
 {
-    const QDate tomorrow = QDate::currentDate().addDays(1), issued = tomorrow.addYears(-1);
     Show(Purchase(Invoice, {{hammer}}));
     const auto type = [this](TDateEdit *edit, const QString &text) {
         edit->setFocus(Qt::TabFocusReason);
         TypeInto(form.get(), text);
         form->NRef->setFocus();
     };
-    type(form->DocDataEmiss, tomorrow.toString("d-M"));
-    EXPECT_EQ(form->DocDataEmiss->Date(), issued);
-    type(form->DocDataVenc, issued.addDays(-1).toString("d-M"));
-    EXPECT_EQ(form->DocDataVenc->Date(), issued.addDays(-1).addYears(1));
-
     for (TDateEdit *edit : {form->DocDataVenc, form->DocDataEmiss})
-        type(edit, "2611");
+        type(edit, "2613");
     form->COND_PAG->SetKey(2);
     Q_EMIT form->COND_PAG->KeyChosen(2);
-    EXPECT_EQ(form->DocDataVenc->Date(), issued.addDays(30));
-    EXPECT_EQ(form->DocDataEmiss->text(), "2611");
+    EXPECT_EQ(form->DocDataVenc->Date(), QDate(2026, 4, 1));
+    EXPECT_EQ(form->DocDataEmiss->text(), "2613");
     answers.Expect("Valor Incorreto/Obrigatório em \"Data de emissão\"");
     form->FlatButton7->click();
     EXPECT_TRUE(form->isVisible());

@@ -20,7 +20,7 @@ public:
     QLineEdit *txtNumContrato = Make<QLineEdit>("txtNumContrato");
     QLineEdit *txtNumPedidoCompra = Make<QLineEdit>("txtNumPedidoCompra");
     QLineEdit *txtCodigoComprador = Make<QLineEdit>("txtCodigoComprador");
-    TDateEdit *dtpDataDescarga = Make<TDateEdit>("dtpDataDescarga");
+    TDateEdit *dtpDataDescarga = Make<TDateEdit>("dtpDataDescarga", TDayFor::Paper);
     QPushButton *btnOk = Make<QPushButton>("btnOk", "&Ok");
     QPushButton *btnCancelar = Make<QPushButton>("btnCancelar", "&Cancelar");
 

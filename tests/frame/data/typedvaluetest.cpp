@@ -163,13 +163,10 @@ TEST_F(TypedValue, FindsWhatTheColumnShows)
 
 TEST(TypedDay, WithoutAYearIsBehindWhereNothingLiesAhead)
 {
-    const QDate tomorrow = QDate::currentDate().addDays(1), lastYears = tomorrow.addYears(-1);
-    const int thisYear = QDate::currentDate().year();
-    for (const auto &[mayLieAhead, understood] :
-         {std::pair{false, lastYears}, {true, QDate(thisYear, tomorrow.month(), tomorrow.day())}}) {
+    SetServerClock([] { return QDateTime({2027, 8, 30}, {9, 0}); });
+    for (const auto &[mayLieAhead, understood] : {std::pair{false, "15-09-2026"}, {true, "15-09-2027"}}) {
         const TField column{.name = "D", .type = TFieldType::DateTime, .mayLieAhead = mayLieAhead};
-        EXPECT_EQ(TTypedValue::Read(column, tomorrow.toString("d/M"), TTypedValue::AtLeast)->Text(),
-                  understood.toString("dd-MM-yyyy"))
-            << mayLieAhead;
+        EXPECT_EQ(TTypedValue::Read(column, "15/9", TTypedValue::AtLeast)->Text(), understood);
     }
+    SetServerClock({});
 }

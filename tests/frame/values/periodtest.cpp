@@ -1,3 +1,4 @@
+#include "frame/data/rows.h"
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/dialogs/grldatade_aexdlg.h"
 
@@ -47,22 +48,21 @@ TEST_F(PeriodWindow, SingleDateIsNotSwapped)
     EXPECT_EQ(dialog.dtA->Date(), QDate(1999, 1, 1));
 }
 
-TEST_F(PeriodWindow, DaysWithoutTheirYearsAreTheLastThatHaveBeen)
+TEST_F(PeriodWindow, AMonthIsTheLastOneUntilAYearIsChosen)
 {
-    const QDate today = QDate::currentDate();
+    SetServerClock([] { return QDateTime({2027, 1, 4}, {9, 0}); });
     TGrlDataDe_AExDlg dialog;
-    answers.Expect("Intervalo de datas", [&](QWidget *) {
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
-        for (const auto &[edit, text] :
-             {std::pair{dialog.dtDe, today.addDays(1).toString("d-M")}, {dialog.dtA, today.toString("d-M")}}) {
-            edit->setFocus();
-            edit->selectAll();
-            QTest::keyClicks(edit, text);
-        }
-        QTest::mouseClick(dialog.btOk, Qt::LeftButton);
-    });
-    EXPECT_EQ(dialog.ShowModal(), mrOk);
-    EXPECT_EQ(dialog.Period(), (TPeriod{today.addDays(1).addYears(-1), today}));
+    dialog.show();
+    dialog.rbMesAno->click();
+    const auto choose = [&dialog](Qt::Key month) {
+        QTest::keyClick(dialog.dtMes, month);
+        return dialog.lbIntDatas->text().toStdString();
+    };
+    EXPECT_EQ(choose(Qt::Key_End), "01-12-2026 .. 31-12-2026");
+    EXPECT_EQ(choose(Qt::Key_Home), "01-01-2027 .. 31-01-2027");
+    dialog.dtAnoMes->setValue(2025);
+    EXPECT_EQ(choose(Qt::Key_End), "01-12-2025 .. 31-12-2025");
+    SetServerClock({});
 }
 
 TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)

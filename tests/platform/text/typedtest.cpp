@@ -47,35 +47,44 @@ TEST(Typed, DatesAsPeopleTypeThem)
         SCOPED_TRACE(c.text);
         EXPECT_EQ(ReadDate(c.text).value_or(QDateTime()), c.date);
     }
-    EXPECT_EQ(ReadDate("5-6")->date(), QDate(QDate::currentDate().year(), 6, 5));
-    const QDate today = QDate::currentDate(), tomorrow = today.addDays(1);
-    EXPECT_EQ(ReadDate(tomorrow.toString("d/M"), today)->date(), tomorrow.addYears(-1));
-    EXPECT_EQ(ReadDate(today.toString("d/M"), today)->date(), today);
-    EXPECT_EQ(ReadDate(tomorrow.toString("d/M/yy"), today)->date(), tomorrow);
 }
 
-TEST(Typed, ADayWithoutItsYearLiesBeforeOneDayOrBehindAnother)
+TEST(Typed, WhatADayAloneAndTheEndsOfMonthsMean)
 {
+    using enum TDayFor;
     const struct
     {
         const char *text;
-        QDate latest;
-        QDate earliest;
+        TDayFor use;
+        QDate today;
         QDate date;
     } cases[] = {
-        {"30-12", {2027, 1, 4}, {}, {2026, 12, 30}},
-        {"4-1", {2027, 1, 4}, {}, {2027, 1, 4}},
-        {"31", {2027, 3, 2}, {}, {2027, 1, 31}},
-        {"29-2", {2027, 3, 2}, {}, {2024, 2, 29}},
-        {"15-1", {}, {2026, 12, 20}, {2027, 1, 15}},
-        {"10", {}, {2026, 12, 20}, {2027, 1, 10}},
-        {"20", {2030, 1, 1}, {2026, 12, 20}, {2026, 12, 20}},
-        {"30-2", {2027, 3, 2}, {}, {}},
-        {"5-0", {2027, 3, 2}, {}, {}},
-        {"2612", {2027, 3, 2}, {}, {}},
+        {"0504", Paper, {2027, 4, 6}, {2027, 4, 5}},
+        {"3112", Paper, {2027, 4, 6}, {2026, 12, 31}},
+        {"6-5", Paper, {2027, 4, 6}, {2027, 5, 6}},
+        {"7-5", Paper, {2027, 4, 6}, {2026, 5, 7}},
+        {"6-3", Deadline, {2027, 4, 6}, {2027, 3, 6}},
+        {"5-3", Deadline, {2027, 4, 6}, {2028, 3, 5}},
+        {"13", Paper, {2027, 4, 6}, {2027, 4, 13}},
+        {"14", Paper, {2027, 4, 6}, {2027, 3, 14}},
+        {"2", Paper, {2027, 4, 30}, {2027, 4, 2}},
+        {"5", Deadline, {2027, 4, 6}, {2027, 5, 5}},
+        {"31", Paper, {2027, 4, 5}, {2027, 3, 31}},
+        {"30", Paper, {2027, 3, 23}, {2027, 3, 30}},
+        {"31", Paper, {2027, 4, 28}, {2027, 3, 31}},
+        {"30", Deadline, {2027, 1, 31}, {2027, 3, 30}},
+        {"29-2", Paper, {2028, 2, 27}, {2028, 2, 29}},
+        {"29-2", Paper, {2027, 3, 2}, {}},
+        {"20-9", AnyPeriod, {2027, 8, 30}, {2027, 9, 20}},
+        {"1-3", AnyPeriod, {2027, 12, 28}, {2027, 3, 1}},
+        {"5-1", AnyPeriod, {2027, 12, 28}, {2028, 1, 5}},
+        {"1-12", AnyPeriod, {2027, 1, 4}, {2026, 12, 1}},
+        {"5-0", Period, {2027, 3, 2}, {}},
+        {"2613", Period, {2027, 3, 2}, {}},
     };
     for (const auto &c : cases)
-        EXPECT_EQ(ReadDate(c.text, c.latest, c.earliest).value_or(QDateTime()).date(), c.date) << c.text;
+        EXPECT_EQ(ReadDate(c.text, c.use, c.today).value_or(QDateTime()).date(), c.date)
+            << c.text << " on " << c.today.toString("d-M-yyyy").toStdString();
 }
 
 TEST(Typed, MonthsAsPeopleTypeThem)
@@ -100,7 +109,6 @@ TEST(Typed, MonthsAsPeopleTypeThem)
         SCOPED_TRACE(c.text);
         EXPECT_EQ(ReadMonth(c.text).value_or(QDate()), c.first);
     }
-    const int year = QDate::currentDate().year();
-    EXPECT_EQ(ReadMonth("Março"), QDate(year, 3, 1));
-    EXPECT_EQ(ReadMonth("dezembro", QDate(year, 11, 30)), QDate(year - 1, 12, 1));
+    EXPECT_EQ(ReadMonth("Março", TDayFor::Period, {2027, 3, 1}), QDate(2027, 3, 1));
+    EXPECT_EQ(ReadMonth("dezembro", TDayFor::Period, {2027, 1, 4}), QDate(2026, 12, 1));
 }

@@ -971,37 +971,24 @@ TEST(Conditions, PutReversedDatesInOrder)
     }
 }
 
-TEST(Conditions, ADayAloneIsTheLastOrOfThisMonth)
+TEST(Conditions, AnIntervalOfShortDatesEndsAfterItHasBegun)
 {
-    const QDate today = QDate::currentDate();
-    for (const bool mayLieAhead : {false, true}) {
-        TGrlConsulta conditions;
-        conditions.SetCons(
-            {{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando", .mayLieAhead = mayLieAhead}}}, "Teste");
-        for (const QDate &day : {today, today.addDays(-1), today.addDays(-20), today.addDays(1)}) {
-            const bool isMeant = mayLieAhead ? day.month() == today.month() : day <= today;
-            conditions.SetConsInit({""}, {""}, true, false, false);
-            conditions.show();
-            static_cast<QLineEdit *>(conditions.FromEditor("QUANDO"))->setText(day.toString("d"));
-            QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
-            const QString understood = "Quando: " + day.toString("dd-MM-yyyy");
-            EXPECT_EQ(conditions.Description() == understood, isMeant) << understood.toStdString();
-        }
-    }
-}
-
-TEST(Conditions, AnIntervalEndsAfterItHasBegun)
-{
-    const QDate begin = QDate::currentDate().addDays(-40), end = QDate::currentDate().addDays(40);
+    SetServerClock([] { return QDateTime({2027, 8, 16}, {9, 0}); });
     TGrlConsulta conditions;
     conditions.SetCons({{{.name = "QUANDO", .type = TFieldType::Date, .caption = "Quando"}}}, "Teste");
-    conditions.SetConsInit({""}, {""}, true, true, false);
-    conditions.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&conditions));
-    conditions.FromEditor("QUANDO")->setFocus();
-    TypeInto(&conditions, begin.toString("d-M") + '\n' + end.toString("d-M") + '\n');
-    QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
-    EXPECT_EQ(conditions.Description(), "Quando: " + begin.toString("dd-MM-yyyy") + " a " + end.toString("dd-MM-yyyy"));
+    for (const auto &[typed, understood] : {std::pair{"1-1\n31-12\n", "01-01-2027 a 31-12-2027"},
+                                            {"1-12\n31-12\n", "01-12-2026 a 31-12-2026"},
+                                            {"20\n30\n", "20-08-2027 a 30-08-2027"},
+                                            {"janeiro\ndezembro\n", "01-01-2027 a 31-12-2027"}}) {
+        conditions.SetConsInit({""}, {""}, true, true, false);
+        conditions.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&conditions));
+        conditions.FromEditor("QUANDO")->setFocus();
+        TypeInto(&conditions, typed);
+        QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
+        EXPECT_EQ(conditions.Description(), QString("Quando: ") + understood);
+    }
+    SetServerClock({});
 }
 
 TEST(Conditions, NameTheDayOnWhichTheAzoresSkipMidnight)

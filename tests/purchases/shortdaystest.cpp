@@ -1,0 +1,63 @@
+#include "frame/dialogs/grldatade_adlg.h"
+#include "purchases/batches/proplotedlg.h"
+#include "purchases/form/documentoentradadlg.h"
+#include "receivables/account/clientesccdlg.h"
+#include "receivables/receipt/docpagdlg.h"
+#include "sales/form/documentosaidadlg.h"
+#include "tests/purchases/purchases.h"
+
+TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
+{
+    Issue(ClientType::Invoice, garage, {{hammer}});
+    const auto account = [this] { return new TClientesCCDlg(garage, nullptr); };
+    const auto period = [] { return new TGrlDataDe_ADlg(nullptr); };
+    const auto sale = [this] { return new TDocumentoSaidaDlg(Draft(ClientType::Invoice, garage, {}), nullptr); };
+    const auto contract = [this] {
+        return new TDocumentoSaidaDlg(Draft(ClientType::Invoice, garage, {}, {.isTemplate = true}), nullptr);
+    };
+    const auto receipt = [&] { return new TDocPagDlg(NewReceipt({.client = garage}, ask).value(), nullptr); };
+    const auto purchase = [this] {
+        return new TDocumentoEntradaDlg(Purchase(SupplierType::Invoice, {{hammer}}), nullptr);
+    };
+    const auto batch = [this] {
+        return new TPropLoteDlg(BlankBatch(wine), TPropLoteDlg::Mode::PropertiesOnly, nullptr);
+    };
+
+    using TFields = std::vector<std::array<const char *, 3>>;  // name, what is typed, what it means
+    const struct
+    {
+        QDate today;
+        std::function<TGrlForm *()> open;
+        TFields fields;
+    } cases[] = {
+        {{2027, 12, 28}, account, {{"DocDataDe", "1-6-26", "01-06-2026"}, {"DocDataAte", "31-10", "31-10-2027"}}},
+        {{2027, 12, 28}, account, {{"Data", "30-12", "30-12-2027"}}},
+        {{2027, 12, 28}, account, {{"DocDataDe", "1-1", "01-01-2027"}, {"DocDataAte", "31-12", "31-12-2027"}}},
+        {{2027, 12, 28}, period, {{"dtDe", "1", "01-12-2027"}, {"dtA", "31", "31-12-2027"}}},
+        {{2027, 12, 28}, sale, {{"DocDataVenc", "10-2", "10-02-2028"}, {"Data", "26-12", "26-12-2027"}}},
+        // None is due before its issue.
+        {{2027, 12, 28}, sale, {{"DocDataVenc", "26-12", "28-12-2027"}, {"ChequeData", "20-1", "20-01-2028"}}},
+        {{2027, 12, 28}, contract, {{"DataEmis", "2-1", "02-01-2028"}, {"DataFim", "31-12", "31-12-2028"}}},
+        {{2027, 12, 28}, receipt, {{"ChequeData", "20-1", "20-01-2028"}}},
+        {{2027, 12, 28}, purchase, {{"DocDataEmiss", "3-1", "03-01-2028"}, {"DocDataVenc", "15-2", "15-02-2028"}}},
+        {{2027, 12, 28}, purchase, {{"DocDataEmiss", "31", "31-12-2027"}, {"DocDataVenc", "31", "31-12-2027"}}},
+        {{2027, 12, 28}, batch, {{"DataLote", "30-9", "30-09-2027"}, {"DataValidade", "30-9", "30-09-2028"}}},
+        {{2028, 1, 4}, account, {{"DocDataAte", "29-12", "29-12-2027"}, {"Data", "28", "28-12-2027"}}},
+        {{2028, 1, 4}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},
+        {{2028, 1, 4}, purchase, {{"DocDataEmiss", "20-10", "20-10-2027"}, {"DocDataVenc", "19-11", "19-11-2027"}}},
+        {{2028, 8, 16}, period, {{"dtDe", "1-12", "01-12-2027"}, {"dtA", "31-12", "31-12-2027"}}},
+        {{2028, 8, 16}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},
+        {{2028, 8, 16}, period, {{"dtDe", "1-9", "01-09-2027"}, {"dtA", "10-9", "10-09-2027"}}},
+    };
+    for (const auto &c : cases) {
+        SetDay(c.today);
+        const std::unique_ptr<TGrlForm> form(c.open());
+        for (const auto &[name, typed, meant] : c.fields) {
+            auto *field = form->findChild<TDateEdit *>(name);
+            field->setText(typed);
+            field->Commit();
+            EXPECT_EQ(DateText(field->Date()), meant)
+                << name << ' ' << typed << " on " << c.today.toString(Qt::ISODate).toStdString();
+        }
+    }
+}
