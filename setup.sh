@@ -3,12 +3,16 @@
 # The installation's folder, where the program looks for it.
 data=$(realpath -m "${MERCALO_DATA:-${XDG_DATA_HOME:-$HOME/.local/share}/mercalo}")
 
-# Those of these sections of packages.txt that are missing.
+# Debian 13 may have several versions of the engine, and its usual commands choose one and its settings by themselves.
+PATH=/usr/lib/firebird/3.0/bin:$PATH:/usr/sbin
+
+# Those of these sections of packages.txt that are missing. A system may have one by another name, which provides it.
 install_packages() {
     local wanted missing
     wanted=$(awk -v sections=" $* " '/^# /{ on = index(sections, " " $2 " "); next } on' packages.txt)
     missing=$(comm -23 <(sort -u <<<"$wanted") \
-        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
+        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}, ${Provides}\n' 2>/dev/null \
+            | sed -n 's/^ii  *//p' | sed 's/, */\n/g; s/ ([^)]*)//g' | sort -u))
     [ -n "$missing" ] || return 0
     local root=()
     if [ "$(id -u)" != 0 ]; then
