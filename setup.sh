@@ -3,8 +3,10 @@
 # The installation's folder, where the program looks for it.
 data=$(realpath -m "${MERCALO_DATA:-${XDG_DATA_HOME:-$HOME/.local/share}/mercalo}")
 
-# Debian 13 may have several versions of the engine, and its usual commands choose one and its settings by themselves.
+# What only Debian 13 has: the engine's own tools, while its usual commands choose an engine and settings by themselves,
+# and a package for Qt's SVG images.
 PATH=/usr/lib/firebird/3.0/bin:$PATH:/usr/sbin
+extra_package=qt6-svg-plugins
 
 # Those of these sections of packages.txt that are missing. A system may have one by another name, which provides it.
 install_packages() {
@@ -21,7 +23,8 @@ install_packages() {
     fi
     echo "Installing:" $missing
     "${root[@]}" apt-get update -q >/dev/null
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing \
+        $(apt-cache pkgnames "$extra_package") >/dev/null
 }
 
 # ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten
