@@ -3,12 +3,18 @@
 # The installation's folder, where the program looks for it.
 data=$(realpath -m "${MERCALO_DATA:-${XDG_DATA_HOME:-$HOME/.local/share}/mercalo}")
 
-# Those of these sections of packages.txt that are missing.
+# What only Debian 13 has: the engine's own tools, while its usual commands choose an engine and settings by themselves,
+# and a package for Qt's SVG images.
+PATH=/usr/lib/firebird/3.0/bin:$PATH:/usr/sbin
+extra_package=qt6-svg-plugins
+
+# Those of these sections of packages.txt that are missing. A system may have one by another name, which provides it.
 install_packages() {
     local wanted missing
     wanted=$(awk -v sections=" $* " '/^# /{ on = index(sections, " " $2 " "); next } on' packages.txt)
     missing=$(comm -23 <(sort -u <<<"$wanted") \
-        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
+        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}, ${Provides}\n' 2>/dev/null \
+            | sed -n 's/^ii  *//p' | sed 's/, */\n/g; s/ ([^)]*)//g' | sort -u))
     [ -n "$missing" ] || return 0
     local root=()
     if [ "$(id -u)" != 0 ]; then
@@ -17,7 +23,8 @@ install_packages() {
     fi
     echo "Installing:" $missing
     "${root[@]}" apt-get update -q >/dev/null
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >/dev/null
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing \
+        $(apt-cache pkgnames "$extra_package") >/dev/null
 }
 
 # ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten

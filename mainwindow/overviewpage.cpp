@@ -73,7 +73,7 @@ QWidget *MakeCard(const QString &title, QWidget *parent)
 void ClearCard(QWidget *card)
 {
     card->hide();
-    qDeleteAll(card->findChildren<TCardLine *>(Qt::FindDirectChildrenOnly));
+    qDeleteAll(card->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly));
 }
 
 struct TFirstStep

@@ -82,18 +82,9 @@ TConfinedCopy::TConfinedCopy(TContent content, const QString &fileName, const TS
 // An engine of its own, with its settings.
 void TConfinedCopy::LimitEngine() const
 {
-    QFile settings(m_folder.filePath("firebird.conf"));
-    RequireRoom(settings.open(QFile::WriteOnly)
-                && settings.write(
-                       "Providers = Engine12\nExternalFileAccess = None\nUdfAccess = None\nDatabaseAccess = Restrict "
-                       + QFile::encodeName(m_folder.path()) + '\n')
-                       > 0);
-    // It takes no character sets through a link.
-    const char *folder = FirebirdMaster()->getConfigManager()->getDirectory(Firebird::IConfigManager::DIR_INTL);
-    const QDir installed(QFile::decodeName(folder));
-    RequireRoom(QDir(m_folder.path()).mkdir("intl"));
-    for (const QString &name : installed.entryList(QDir::Files))
-        RequireRoom(QFile::copy(installed.filePath(name), m_folder.filePath("intl/" + name)));
+    RequireRoom(
+        MakeEngineHome(m_folder.path(), "ExternalFileAccess = None\nUdfAccess = None\nDatabaseAccess = Restrict "
+                                            + QFile::encodeName(m_folder.path()) + '\n'));
 }
 
 QString TConfinedCopy::Restore(const QString &fileName, const TServiceReport &report, const QStringList &options) const

@@ -8,6 +8,8 @@
 #include "platform/text/text1252.h"
 
 #include <QDateTime>
+#include <QDir>
+#include <QLibraryInfo>
 
 #include <cstring>
 
@@ -34,9 +36,42 @@ static void NameTimeZone()
         qputenv("TZ", ":/etc/localtime");
 }
 
+static QString EngineFolder()
+{
+    return QLibraryInfo::path(QLibraryInfo::LibrariesPath) + "/firebird/3.0";
+}
+
+// Where the system has a newer client, that looks for a newer engine, and the tools in the path choose an engine and
+// its settings by themselves, whatever they are told.
+static void ChooseEngine()
+{
+    if (qEnvironmentVariableIsSet("FIREBIRD"))
+        return;
+    qputenv("FIREBIRD", QFile::encodeName(EngineFolder()));
+    qputenv("PATH", "/usr/lib/firebird/3.0/bin:" + qgetenv("PATH"));
+}
+
+bool MakeEngineHome(const QString &folder, const QByteArray &settings)
+{
+    ChooseEngine();
+    const auto write = [&folder](const char *name, const QByteArray &text) {
+        QFile file(folder + name);
+        return file.open(QFile::WriteOnly) && file.write(text) == text.size() && file.flush();
+    };
+    const QString installed = EngineFolder();
+    QByteArray plugins;
+    for (const char *name : {"Engine12", "Srp"})
+        plugins += QString("Plugin = %1 {\nModule = %2/plugins/lib%1.so\n}\n").arg(name, installed).toUtf8();
+    // It takes no character sets through a link.
+    const QString characterSets = "/intl/libfbintl.so";
+    return write("/firebird.conf", "Providers = Engine12\n" + settings) && write("/plugins.conf", plugins)
+           && QDir(folder).mkdir("intl") && QFile::copy(installed + characterSets, folder + characterSets);
+}
+
 Firebird::IMaster *FirebirdMaster()
 {
     static Firebird::IMaster *const master = [] {
+        ChooseEngine();
         MakeLockFolder();
         NameTimeZone();
         return Firebird::fb_get_master_interface();

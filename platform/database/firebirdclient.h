@@ -14,6 +14,9 @@ class TQuery;
 // What the files on the engine's own interface share; other files use database.h.
 
 Firebird::IMaster *FirebirdMaster();
+// Makes the folder one in which an engine has settings of its own. The tool or server that is to use it is told so by
+// FIREBIRD in its environment.
+bool MakeEngineHome(const QString &folder, const QByteArray &settings);
 [[noreturn]] void ThrowFirebirdError(const Firebird::IStatus *status);
 // Grows with each call that fails because the connection is lost, or the engine has given up after damage.
 int LostConnections();

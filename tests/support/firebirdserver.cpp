@@ -1,12 +1,14 @@
 #include "tests/support/firebirdserver.h"
 
+#include "platform/database/firebirdclient.h"
+
+#include <QStandardPaths>
 #include <QTcpServer>
 #include <QTcpSocket>
 
 #include <csignal>
 #include <sys/prctl.h>
 
-static const char Program[] = "/usr/sbin/firebird";
 static const char Password[] = "masterkey";
 
 static int FreePort()
@@ -16,25 +18,15 @@ static int FreePort()
     return probe.serverPort();
 }
 
-static void WriteFile(const QString &path, const QString &text)
-{
-    QFile file(path);
-    if (!file.open(QFile::WriteOnly) || file.write(text.toUtf8()) < 0)
-        qFatal("%s: %s", qPrintable(path), qPrintable(file.errorString()));
-}
-
 TFirebirdServer::TFirebirdServer()
 {
-    const QString installed = "/usr/lib/x86_64-linux-gnu/firebird/3.0/";
-    if (!QFile::exists(Program))
-        qFatal("The package firebird3.0-server is missing.");
-    QFile::link(installed + "plugins", FilePath("plugins"));
-    // The server takes no character sets through a link.
-    QDir(m_folder.path()).mkdir("intl");
-    for (const char *file : {"plugins.conf", "intl/fbintl.conf", "intl/libfbintl.so"})
-        QFile::copy(installed + file, FilePath(file));
-    WriteFile(FilePath("databases.conf"), {});
-
+    m_port = FreePort();
+    const QString settings = "RemoteServicePort = " + QString::number(m_port) + "\n"
+                             + "RemoteBindAddress = 127.0.0.1\nServerMode = Super\nGCPolicy = cooperative\n"
+                             + "AuthServer = Srp\nUserManager = Srp\nSecurityDatabase = " + FilePath("utilizadores.fdb")
+                             + "\n";
+    if (!MakeEngineHome(m_folder.path(), settings.toUtf8()))
+        qFatal("No server can live in %s.", qPrintable(m_folder.path()));
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     for (const char *name : {"FIREBIRD", "FIREBIRD_LOCK", "FIREBIRD_TMP"})
         environment.insert(name, m_folder.path());
@@ -47,12 +39,6 @@ TFirebirdServer::TFirebirdServer()
 
 void TFirebirdServer::Prepare()
 {
-    m_port = FreePort();
-    WriteFile(FilePath("firebird.conf"), "RemoteServicePort = " + QString::number(m_port) + "\n"
-                                             + "RemoteBindAddress = 127.0.0.1\nServerMode = Super\n"
-                                             + "GCPolicy = cooperative\nAuthServer = Srp\nUserManager = Srp\n"
-                                             + "SecurityDatabase = " + FilePath("utilizadores.fdb") + "\n");
-
     // The users are made by the engine itself, before the server holds their file.
     QProcess isql;
     isql.setProcessEnvironment(m_server.processEnvironment());
@@ -67,7 +53,10 @@ void TFirebirdServer::Prepare()
 
 void TFirebirdServer::Start()
 {
-    m_server.start(Program, {"-p", QString::number(m_port)});
+    const QString program = QStandardPaths::findExecutable("firebird", {"/usr/lib/firebird/3.0/bin", "/usr/sbin"});
+    if (program.isEmpty())
+        qFatal("The package firebird3.0-server is missing.");
+    m_server.start(program, {"-p", QString::number(m_port)});
     m_server.waitForStarted();
     QTcpSocket socket;
     do {
