@@ -5,6 +5,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/cleanend.h"
 #include "frame/start/connection.h"
+#include "frame/start/sessiontimer.h"
 #include "frame/start/startup.h"
 #include "mainwindow/mainform.h"
 #include "platform/database/apartwork.h"
@@ -160,7 +161,7 @@ int Run(QApplication &application, char **argv)
             OfferNewVersion(&form);
         });
     }
-    return QApplication::exec();
+    return RunSession();
 }
 
 // The engine reads the names of files by the locale, and a scheduled job may have none.

@@ -61,6 +61,15 @@ public:
         m_minute.start();
     }
 
+    int Run()
+    {
+        const int result = QApplication::exec();
+        // Only now: work that waits in a loop of its own, without a window, still reads and writes when it goes on.
+        if (std::exchange(m_leaves, false))
+            TakeLeave();
+        return result;
+    }
+
     void Enable(bool enabled)
     {
         if (enabled && m_started) {
@@ -136,8 +145,7 @@ private:
         m_minute.stop();
         if (TMainWindow *window = TMainWindow::Current())
             window->Window()->hide();
-        // Work that waits in a loop of its own, without a window, still has to read and write when it goes on.
-        connect(qApp, &QCoreApplication::aboutToQuit, this, &TSessionTimer::TakeLeave, Qt::SingleShotConnection);
+        m_leaves = true;
         QCoreApplication::exit();
     }
 
@@ -157,6 +165,7 @@ private:
     QTimer m_minute;
     QTimer m_closing;
     bool m_started = false;
+    bool m_leaves = false;
     int m_minutes = 0;
     QString m_reason;
     QString m_lastIssued;
@@ -176,6 +185,11 @@ void StartSessionTimer(QLabel *statusLabel)
         statusLabel->installEventFilter(&SessionTimer());
     SessionTimerTick();
     SessionTimer().Start();
+}
+
+int RunSession()
+{
+    return SessionTimer().Run();
 }
 
 void SessionTimerTick()
