@@ -144,7 +144,7 @@ TEST_F(ATCommandTest, AMessageThatWaitsStopsNoOtherWorkstation)
 TEST_F(ATCommandTest, AnExpiredCertificateIsNamed)
 {
     QProcess::execute("openssl", {"x509", "-in", at.File("authority.pem"), "-signkey", at.File("authority.key"),
-                                  "-days", "-1", "-out", at.File("expired.pem")});
+                                  "-days", "0", "-out", at.File("expired.pem")});
     Replace("at-publica.pem", at.File("expired.pem"));
     SendMarch({{"Aplicação desatualizada.", {}}});
 }
