@@ -107,11 +107,16 @@ static bool IsKeypad(xcb_keysym_t symbol)
     return symbol >= XK_KP_Home && symbol <= XK_KP_9;
 }
 
+static bool IsAccent(xcb_keysym_t symbol)
+{
+    return symbol >= XK_dead_grave && symbol <= XK_dead_horn;
+}
+
 // Also when it is let go.
 static bool IsOfText(const TKey &key)
 {
     const xcb_keysym_t symbol = SymbolOf(key);
-    return !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol));
+    return !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol) || IsAccent(symbol));
 }
 
 static bool Writes(const TKey &key)
@@ -275,7 +280,7 @@ QString TKeyQueue::TakeText()
     for (rest.start(); HaveText() || (!text.isEmpty() && rest.elapsed() < TScannerKeys::LongestHitch);) {
         for (const auto &[key, window] : std::exchange(m_waiting, {})) {
             if (Writes(key)) {
-                text += CharacterOf(key);
+                text += IsAccent(SymbolOf(key)) ? QString() : QString(CharacterOf(key));
                 rest.start();
             } else if (IsPress(key) && SymbolOf(key) == XK_Return) {
                 text += ' ';

@@ -2,9 +2,16 @@
 
 #include "platform/forms/keys.h"
 
+#include <algorithm>
+
 static bool OnlyShifts(const QKeyEvent *event)
 {
     return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
+}
+
+bool IsShortNumber(const QString &text)
+{
+    return text.size() <= 3 && std::ranges::all_of(text, [](QChar character) { return character.isDigit(); });
 }
 
 void TScannerKeys::Take(const QKeyEvent *event)
