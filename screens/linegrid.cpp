@@ -421,8 +421,8 @@ bool TLineGrid::TakeScan()
     const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString &code = ScannerKeys().Code();
-    const bool isTyped = takesText ? !IsWordWithDigit(code) : editor && !column.mask.isEmpty() && IsShortNumber(code);
-    const QString scanned = isTyped ? QString() : code;
+    const bool isAmount = editor && !column.mask.isEmpty() && IsAmount(code, typed);
+    const QString scanned = isAmount || (takesText && !IsWordWithDigit(code)) ? QString() : code;
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
         return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/forms/scannerkeys.h"
 #include "platform/forms/valueedit.h"
 
 #include <optional>
@@ -25,6 +26,7 @@ public:
     void SetValue(long double value);
 
     QString Refusal() const override;
+    bool TakesScan(const QString &code, const QString & /*before*/) const override { return IsAmount(code, text()); }
 
 Q_SIGNALS:
     // The user changed the number.

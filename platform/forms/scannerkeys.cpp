@@ -9,9 +9,10 @@ static bool OnlyShifts(const QKeyEvent *event)
     return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
 }
 
-bool IsShortNumber(const QString &text)
+bool IsAmount(const QString &code, const QString &typed)
 {
-    return text.size() <= 3 && std::ranges::all_of(text, [](QChar character) { return character.isDigit(); });
+    return code == typed && code.size() <= 3
+           && std::ranges::all_of(code, [](QChar character) { return character.isDigit(); });
 }
 
 void TScannerKeys::Take(const QKeyEvent *event)

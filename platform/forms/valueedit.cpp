@@ -1,7 +1,6 @@
 #include "platform/forms/valueedit.h"
 
 #include "platform/forms/keys.h"
-#include "platform/forms/scannerkeys.h"
 
 #include <QStyle>
 #include <QToolTip>
@@ -12,11 +11,6 @@ static const char refusedProperty[] = "refused";
 TValueEdit::TValueEdit(QWidget *parent) : QLineEdit(parent)
 {
     connect(this, &QLineEdit::textChanged, this, [this] { Mark({}); });
-}
-
-bool TValueEdit::TakesScan(const QString &code, const QString &) const
-{
-    return IsShortNumber(code);
 }
 
 bool TValueEdit::Commit()

@@ -339,6 +339,12 @@ TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
             EXPECT_EQ(Lines(), std::string(typed) + " PAO");
         }
     }
+    GoTo(0, Quantity);
+    TypeAtPace(form.get(), "2", 90, 70);
+    ScanInto(form.get(), "15");
+    GoTo(0, SubTotal1);
+    ScanInto(form.get(), "15");
+    EXPECT_EQ(Lines(), "2 PAO, 1 15, 1 15") << "no more than two were typed, and no subtotal can be";
 }
 
 TEST_F(SaleForm, AReferenceWithLeadingNoughtsIsNoQuantityHoweverSlowTheScanner)
