@@ -421,7 +421,8 @@ bool TLineGrid::TakeScan()
     const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString &code = ScannerKeys().Code();
-    const bool isAmount = editor && !column.mask.isEmpty() && IsAmount(code, typed);
+    const auto *number = qobject_cast<TNumberEdit *>(editor);
+    const bool isAmount = number && number->TakesScan(code, {});
     const QString scanned = isAmount || (takesText && !IsWordWithDigit(code)) ? QString() : code;
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)

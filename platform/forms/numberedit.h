@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/forms/scannerkeys.h"
 #include "platform/forms/valueedit.h"
 
 #include <optional>
@@ -26,7 +25,8 @@ public:
     void SetValue(long double value);
 
     QString Refusal() const override;
-    bool TakesScan(const QString &code, const QString & /*before*/) const override { return IsAmount(code, text()); }
+    // Up to three digits are an amount, however fast they were typed.
+    bool TakesScan(const QString &code, const QString &before) const override;
 
 Q_SIGNALS:
     // The user changed the number.

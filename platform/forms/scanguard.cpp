@@ -46,11 +46,11 @@ static TScanInbox *NearestInbox(const QWidget *window)
     return late;
 }
 
-static TScanInbox *Keep(const QWidget *control, const QString &text, bool scanned)
+TScanInbox *HandDown(const QWidget *from, const QString &text, bool scanned)
 {
-    TScanInbox *inbox = OwnInbox(control);
+    TScanInbox *inbox = OwnInbox(from);
     if (!inbox) {
-        inbox = NearestInbox(control);
+        inbox = NearestInbox(from);
         if (!inbox || !inbox->WantsScans())
             QApplication::beep();
     }
@@ -168,7 +168,7 @@ bool TScanGuard::eventFilter(QObject *object, QEvent *event)
 bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
 {
     keys.Take(key);
-    if (key->type() != QEvent::KeyPress || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
+    if (key->type() != QEvent::KeyPress || OnlyShifts(key))
         return false;
     m_now = key->timestamp();
     if (m_now == 0)
@@ -300,7 +300,7 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     } else if (!isInVain && !isInText) {
         return false;
     }
-    if (TScanInbox *inbox = Keep(control, code.isEmpty() ? typed : code, !code.isEmpty()))
+    if (TScanInbox *inbox = HandDown(control, code.isEmpty() ? typed : code, !code.isEmpty()))
         inbox->HandOver();
     return true;
 }
@@ -325,11 +325,6 @@ void GuardFromScans()
 const TScannerKeys &ScannerKeys()
 {
     return Guard().keys;
-}
-
-void HandDown(const QWidget *window, const QString &text, bool scanned)
-{
-    Keep(window, text, scanned);
 }
 
 void PressAtOnce(QWidget *form)

@@ -2,19 +2,6 @@
 
 #include "platform/forms/keys.h"
 
-#include <algorithm>
-
-static bool OnlyShifts(const QKeyEvent *event)
-{
-    return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
-}
-
-bool IsAmount(const QString &code, const QString &typed)
-{
-    return code == typed && code.size() <= 3
-           && std::ranges::all_of(code, [](QChar character) { return character.isDigit(); });
-}
-
 void TScannerKeys::Take(const QKeyEvent *event)
 {
     const quint32 key = event->nativeScanCode();

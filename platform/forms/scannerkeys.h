@@ -4,9 +4,6 @@
 
 class QKeyEvent;
 
-// Up to three digits are the whole of an amount, however fast they were typed.
-bool IsAmount(const QString &code, const QString &typed);
-
 // Tells a scanner's keys from a person's: each is let go before the next one is pressed, and they follow each other, up
 // to the closing Enter or Tab, faster than fingers can. A wireless one may hesitate now and then.
 class TScannerKeys
