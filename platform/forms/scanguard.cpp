@@ -9,6 +9,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QWindow>
 
@@ -88,7 +89,7 @@ private:
     bool Withholds(QObject *receiver, QKeyEvent *key);
     bool IsOfScan(const QWidget *control) const;
     void TakeUp(const QKeyEvent *key);
-    bool Hold(QWidget *control, const QKeyEvent *key);
+    bool Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp);
     void GiveHeld();
     bool End(QWidget *control, bool isEnter);
     void Forget();
@@ -170,9 +171,10 @@ bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
     keys.Take(key);
     if (key->type() != QEvent::KeyPress || OnlyShifts(key))
         return false;
+    const bool isMadeUp = key->timestamp() == 0;
+    if (isMadeUp)
+        key->setTimestamp(quint64(QDeadlineTimer::current().deadline()));
     m_now = key->timestamp();
-    if (m_now == 0)
-        key->setTimestamp(1);  // taken
     if (keys.Begins())
         m_edit = nullptr;
     // Whoever gets the held character may pass the keyboard on, or be gone.
@@ -193,7 +195,7 @@ bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
     if (!control)
         return true;
     if (types && (key->key() != Qt::Key_Space || m_isUnused))
-        return Hold(control, key);
+        return Hold(control, key, isMadeUp);
     if ((IsEnter(key) || key->key() == Qt::Key_Tab) && !HeldKeys(key))
         return End(control, IsEnter(key));
     Forget();
@@ -229,7 +231,7 @@ void TScanGuard::TakeUp(const QKeyEvent *key)
     }
 }
 
-bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
+bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp)
 {
     if (TakesText(control))
         return false;
@@ -238,11 +240,7 @@ bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
     m_typedAt = m_now;
     if (keys.Begins())
         m_list = nullptr;
-    // Keys that another program makes up may have no time.
-    if (m_now == 0)
-        GiveHeld();
-    else
-        m_wait.start();
+    isMadeUp ? GiveHeld() : m_wait.start();
     return true;
 }
 
