@@ -434,7 +434,8 @@ void TMainForm::closeEvent(QCloseEvent *event)
     if (!SetWorkstationSetting(PlaceSetting, QString::fromLatin1(saveGeometry().toBase64())))
         qWarning("The place of the window was not kept.");
     try {
-        ExecuteBackup(TBackupOccasion::Close, true, this);
+        if (!EndsUnattended())
+            ExecuteBackup(TBackupOccasion::Close, true, this);
     } catch (const EDatabaseError &error) {
         qWarning("No backup at close: %s", error.what());
     }

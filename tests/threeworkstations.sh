@@ -61,6 +61,10 @@ backs_up first --alone
 # The next morning nobody types anything.
 at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"
+menu=("$home"/*/.local/share/applications/*.desktop)
+desktop-file-validate "${menu[@]}"
+HOME=$home/first sh -c "$(sed -n 's/^Exec=//p' "${menu[0]}") CCS" && rm "$home"/first/*.?bk \
+    || fail "the desktop's menu does not start the program in its data folder"
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 
