@@ -10,7 +10,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
-#include <QScopedValueRollback>
+#include <QWindow>
 
 #include <algorithm>
 #include <memory>
@@ -73,8 +73,8 @@ static bool TakesText(const QWidget *control)
 
 namespace {
 
-// Sees every key before its control. Where that takes no text, a character waits until the next one has told whether a
-// scanner types; a person's then goes on.
+// Sees every key once: when Qt gives it to a window, before any control has it. Where that takes no text, a character
+// waits until the next one has told whether a scanner types; a person's then goes on.
 class TScanGuard : public QObject
 {
 public:
@@ -85,23 +85,15 @@ public:
     TScannerKeys keys;
 
 private:
-    // A key comes again to the editor that it has opened, and to the widgets around its control.
-    struct TSeen
-    {
-        const QKeyEvent *key = nullptr;
-        const QObject *control = nullptr;
-        quint64 time = 0;
-    };
-
+    bool Withholds(QObject *receiver, QKeyEvent *key);
     bool IsOfScan(const QWidget *control) const;
     void TakeUp(const QKeyEvent *key);
     bool Hold(QWidget *control, const QKeyEvent *key);
     void GiveHeld();
-    bool FollowsHeld(QKeyEvent *key);
     bool End(QWidget *control, bool isEnter);
     void Forget();
 
-    TSeen m_seen;
+    quint64 m_now = 0;  // the time of the last key
     std::unique_ptr<QKeyEvent> m_held;
     QPointer<QWidget> m_heldFor;
     QTimer m_wait;
@@ -148,35 +140,57 @@ TScanGuard::TScanGuard(QObject *application) : QObject(application)
     TKeysInTurn::Begin();
 }
 
+// As Qt chooses it.
+static QWidget *ControlFor(QObject *receiver)
+{
+    const auto *window = qobject_cast<QWindow *>(receiver);
+    if (QWidget *popup = window ? QApplication::activePopupWidget() : nullptr)
+        return popup->focusWidget() ? popup->focusWidget() : popup;
+    return qobject_cast<QWidget *>(window ? window->focusObject() : receiver);
+}
+
 bool TScanGuard::eventFilter(QObject *object, QEvent *event)
 {
-    const bool isPress = event->type() == QEvent::KeyPress;
-    if ((!isPress && event->type() != QEvent::KeyRelease) || !object->isWidgetType())
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
-    auto *control = static_cast<QWidget *>(object);
     auto *key = static_cast<QKeyEvent *>(event);
-    const bool isAgain = key == m_seen.key && key->timestamp() == m_seen.time && control != m_seen.control;
-    if (!isAgain && !key->isAutoRepeat())
-        keys.Take(key);
-    if (auto *edit = qobject_cast<QLineEdit *>(control); isPress && keys.Begins() && (edit || !isAgain)) {
+    // Those that the program makes up go straight to a control, and have no time.
+    if ((object->isWindowType() || key->timestamp() == 0) && ControlFor(object) && Withholds(object, key))
+        return true;
+    // Which may be the editor that the key has opened.
+    if (auto *edit = qobject_cast<QLineEdit *>(object); edit && event->type() == QEvent::KeyPress && keys.Begins()) {
         m_edit = edit;
-        m_before = m_edit ? m_edit->text() : QString();
+        m_before = edit->text();
     }
-    if (!isPress || isAgain || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
+    return false;
+}
+
+bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
+{
+    keys.Take(key);
+    if (key->type() != QEvent::KeyPress || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
         return false;
-    m_seen = {key, control, key->timestamp()};
-    if (m_seen.time - m_typedAt > quint64(TScannerKeys::LongestRest)) {
+    m_now = key->timestamp();
+    if (m_now == 0)
+        key->setTimestamp(1);  // taken
+    if (keys.Begins())
+        m_edit = nullptr;
+    // Whoever gets the held character may pass the keyboard on, or be gone.
+    const QPointer<QObject> there(receiver);
+    if (m_now - m_typedAt > quint64(TScannerKeys::LongestRest)) {
         GiveHeld();
         Forget();
     }
-    const bool types = TypesText(key) && !key->isAutoRepeat();
+    const bool types = TypesText(key) && !keys.IsHeld();
     if (types)
         m_endedAt = 0;
-    if (types && IsOfScan(control)) {
+    if (types && there && IsOfScan(ControlFor(there))) {
         TakeUp(key);
         return true;
     }
-    if (FollowsHeld(key))
+    GiveHeld();
+    QWidget *control = there ? ControlFor(there) : nullptr;
+    if (!control)
         return true;
     if (types && (key->key() != Qt::Key_Space || m_isUnused))
         return Hold(control, key);
@@ -198,7 +212,7 @@ void TScanGuard::TakeUp(const QKeyEvent *key)
     if (const auto held = std::move(m_held))
         m_typed += held->text();
     m_typed += key->text();
-    m_typedAt = m_seen.time;
+    m_typedAt = m_now;
     if (std::exchange(m_isScan, true))
         return;
     // An open list or menu would keep the keyboard.
@@ -221,11 +235,11 @@ bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
         return false;
     m_held.reset(key->clone());
     m_heldFor = control;
-    m_typedAt = m_seen.time;
+    m_typedAt = m_now;
     if (keys.Begins())
         m_list = nullptr;
     // Keys that another program makes up may have no time.
-    if (m_seen.time == 0)
+    if (m_now == 0)
         GiveHeld();
     else
         m_wait.start();
@@ -249,7 +263,6 @@ void TScanGuard::GiveHeld()
         m_list = list;
         m_choice = list->currentIndex();
     }
-    const QScopedValueRollback seen(m_seen, {key.get(), nullptr, key->timestamp()});
     m_isUnused = false;
     QCoreApplication::sendEvent(control, key.get());
     m_typed = typed;
@@ -264,30 +277,16 @@ void TScanGuard::GiveHeld()
         QCoreApplication::sendEvent(focused, key.get());
 }
 
-// Whoever got the held character may have passed the keyboard on.
-bool TScanGuard::FollowsHeld(QKeyEvent *key)
-{
-    const QPointer<QWidget> window = m_held && m_heldFor ? m_heldFor->window() : nullptr;
-    const QWidget *before = window ? window->focusWidget() : nullptr;
-    GiveHeld();
-    QWidget *now = window ? window->focusWidget() : nullptr;
-    if (now == before)
-        return false;
-    if (now)
-        QCoreApplication::sendEvent(now, key);
-    return true;
-}
-
 bool TScanGuard::End(QWidget *control, bool isEnter)
 {
     // Some scanners end a code with two keys.
-    if (m_endedAt != 0 && m_seen.time - m_endedAt <= quint64(m_wait.interval()))
+    if (m_endedAt != 0 && m_now - m_endedAt <= quint64(m_wait.interval()))
         return true;
     const QString code = keys.Code();
     const QString typed = m_typed;
     const bool isInVain = m_isScan || (m_isUnused && isEnter && !TakesText(control));
     const bool isInText = !m_isScan && !code.isEmpty() && TakesText(control);
-    m_endedAt = code.isEmpty() ? 0 : m_seen.time;
+    m_endedAt = code.isEmpty() ? 0 : m_now;
     Forget();
     if (isInText && !OwnInbox(control)) {
         const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;

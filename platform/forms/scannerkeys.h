@@ -15,6 +15,8 @@ public:
 
     // Takes every key that is pressed or let go.
     void Take(const QKeyEvent *event);
+    // The last key is still down, and repeats itself.
+    bool IsHeld() const { return m_isHeld; }
     // The last key begins a text: what it finds in its field is no part of a scan.
     bool Begins() const { return m_begins; }
     // The last keys have a scanner's pace.
@@ -29,8 +31,11 @@ private:
     QString m_code;
     int m_hitches = 0;
     quint64 m_pressedAt = 0;
+    quint64 m_releasedAt = 0;
+    quint64 m_due = 0;  // the next key; a desktop hands them on unevenly
     quint32 m_key = 0;
     bool m_begins = false;
     bool m_isDown = false;
+    bool m_isHeld = false;
     bool m_moved = false;  // the last key was a command
 };

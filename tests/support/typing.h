@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QTest>
+#include <QWindow>
 
 // Types into whatever has the focus in the window. A line end is Enter.
 inline void TypeInto(QWidget *window, const QString &keys)
@@ -49,7 +50,7 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
         const QString text = enter ? "\r" : key == Shift ? QString() : QString(key);
         QKeyEvent event(type, code, {}, key.unicode(), 0, 0, text);
         event.setTimestamp(time);
-        QCoreApplication::sendEvent(window->focusWidget() ? window->focusWidget() : window, &event);
+        QCoreApplication::sendEvent(window->windowHandle(), &event);
     }
 }
 

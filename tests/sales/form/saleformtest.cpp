@@ -163,6 +163,15 @@ TEST_F(SaleForm, AScannersSecondEnterOpensNothing)
     EXPECT_EQ(Lines(), "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO");
 }
 
+TEST_F(SaleForm, AScannerMayPressAllItsKeysWithinAMillisecond)
+{
+    AddArticle("3300", "Broca", 18, Normal);
+    AddArticle("300", "Bucha", 7, Normal);
+    New();
+    TypeAtPace(form.get(), "3300\n3300\n3300\n", 0, 0);
+    EXPECT_EQ(Lines(), "1 3300, 1 3300, 1 3300");
+}
+
 TEST_F(SaleForm, AnArticleThatIsScannedWhileTheServerIsAwayIsNamed)
 {
     TDatabase::Main().Disconnect();
@@ -241,7 +250,7 @@ TEST_F(SaleForm, AScannerThatRestsAfterItsFirstCharacterChangesNoList)
             const int code = key == '\r' ? int(Qt::Key_Return) : int(key.unicode());
             QKeyEvent event(type, code, {}, key.unicode(), 0, 0, QString(key));
             event.setTimestamp(time += 2);
-            QCoreApplication::sendEvent(form->focusWidget(), &event);
+            QCoreApplication::sendEvent(form->windowHandle(), &event);
         }
         if (key == 'T') {
             QTest::qWait(90);
