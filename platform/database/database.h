@@ -83,6 +83,7 @@ private:
     friend class TQuery;
     void RequireConnection();
     void Reconnect();
+    void EndOwnConnection(qint64 id);
 
     struct Private;
     std::unique_ptr<Private> d;

@@ -154,6 +154,7 @@ struct TDatabase::Private : TScopes
 
     Firebird::IAttachment *attachment = nullptr;
     int socket = -1;                           // to its server
+    qint64 id = 0;                             // which the server gave it
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
     std::vector<TScopes> suspended;            // by TApart
     int epoch = 0;                             // grows when all work is ended, so that older scopes know
