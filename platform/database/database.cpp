@@ -539,14 +539,20 @@ private:
 
 }  // namespace
 
-qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
+qint64 TDatabase::Run(const QString &sql, const QVariantMap &params, bool counted)
 {
     const TDamageIn data(DataOf(m_login));
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
     TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
-    const qint64 changed = Private::Lease(*d, step.transaction, sql, params).Statement().Execute(step.transaction);
+    qint64 changed = 0;
+    {
+        Private::Lease lease(*d, step.transaction, sql, params);
+        lease.Statement().Execute(step.transaction);
+        if (counted)
+            changed = lease.Statement().ChangedRows();
+    }
     step.Commit();
     return changed;
 }
@@ -596,8 +602,8 @@ void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVi
             };
             if (statement.HasCursor())
                 statement.Fetch(step.transaction, row, visitRow);
-            // RETURNING answers a row of nulls when no row was changed.
-            else if (statement.Execute(step.transaction, &row) > 0 || executes.match(sql).hasMatch())
+            else if (statement.Execute(step.transaction, &row);
+                     !statement.IsNull(row) || executes.match(sql).hasMatch())
                 visitRow();
         }
         step.Commit();
@@ -750,8 +756,10 @@ int TRowLock::Lock(const QString &sql, const QVariantMap &params)
     try {
         TStatement statement(d.attachment, m_transaction, sql, params);
         // An update holds its rows just as well.
-        if (!statement.HasCursor())
-            return int(statement.Execute(m_transaction));
+        if (!statement.HasCursor()) {
+            statement.Execute(m_transaction);
+            return int(statement.ChangedRows());
+        }
         std::vector<unsigned char> row;
         int count = 0;
         statement.Fetch(m_transaction, row, [&count] { return ++count > 0; });
