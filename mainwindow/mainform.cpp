@@ -297,8 +297,9 @@ void TMainForm::ApplyModules()
                                                       {"ArtigosConsignadosdeClientes1", TModule::Consignments},
                                                       {"ArtigosConsignadosdeFornecedores1", TModule::Consignments},
                                                       {"FacturaoFornecedores1", TModule::SupplierTemplates}};
+    const QSet<TModule> inUse = ModulesInUse();
     for (const auto &[item, module] : items)
-        FindMenuItem(menuBar(), item)->setVisible(ModuleInUse(module));
+        FindMenuItem(menuBar(), item)->setVisible(inUse.contains(module));
 }
 
 static void KeepCheck(QAction *item, const char *setting)
