@@ -11,7 +11,8 @@ TDatabaseLogin BesideDatabase(const QString &suffix)
     TDatabaseLogin login = TDatabase::Main().Login();
     // A server may know the database by an alias.
     if (TDatabase::Main().IsRemote())
-        login.database = GetServerName() + ':' + ReadValue("SELECT MON$DATABASE_NAME FROM MON$DATABASE").toString();
+        login.database = GetServerName() + ':'
+                         + ReadValue("SELECT RDB$GET_CONTEXT('SYSTEM', 'DB_NAME') FROM RDB$DATABASE").toString();
     login.database += suffix;
     return login;
 }

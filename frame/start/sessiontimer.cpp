@@ -55,6 +55,27 @@ public:
 
     void NameAtEnd(const QString &document) { m_lastIssued = "\r\rÚltimo documento emitido aqui: " + document; }
 
+    void EndUnattended()
+    {
+        m_unattended = true;
+        m_closing.start();
+        // The desktop may wait for the answer only.
+        CloseScreens();
+    }
+
+    bool EndsUnattended() const { return m_unattended; }
+
+    void LeaveAtExit()
+    {
+        if (!TDatabase::Main().Connected())
+            return;
+        for (QWidget *screen : QApplication::topLevelWidgets()) {
+            if (auto *work = dynamic_cast<TKeptWork *>(screen); work && screen->isVisible())
+                Keep(*work);
+        }
+        MarkUserLoggedOut("Saiu da Aplicação.");
+    }
+
     void Start()
     {
         m_started = true;
@@ -67,7 +88,8 @@ public:
             m_minute.start();
         } else if (!enabled) {
             m_minute.stop();
-            m_closing.stop();
+            if (!m_unattended)
+                m_closing.stop();
         }
     }
 
@@ -134,7 +156,13 @@ private:
     void Leave()
     {
         m_minute.stop();
-        if (TMainWindow *window = TMainWindow::Current())
+        TMainWindow *window = TMainWindow::Current();
+        if (window && m_unattended) {
+            window->CloseProgram();
+            QCoreApplication::exit();
+            return;
+        }
+        if (window)
             window->Window()->hide();
         // Work that waits in a loop of its own, without a window, still has to read and write when it goes on.
         connect(qApp, &QCoreApplication::aboutToQuit, this, &TSessionTimer::TakeLeave, Qt::SingleShotConnection);
@@ -157,6 +185,7 @@ private:
     QTimer m_minute;
     QTimer m_closing;
     bool m_started = false;
+    bool m_unattended = false;
     int m_minutes = 0;
     QString m_reason;
     QString m_lastIssued;
@@ -181,6 +210,21 @@ void StartSessionTimer(QLabel *statusLabel)
 void SessionTimerTick()
 {
     SessionTimer().Tick();
+}
+
+void EndUnattended()
+{
+    SessionTimer().EndUnattended();
+}
+
+bool EndsUnattended()
+{
+    return SessionTimer().EndsUnattended();
+}
+
+void LeaveAtExit()
+{
+    SessionTimer().LeaveAtExit();
 }
 
 void NameAtSessionEnd(const QString &document)
