@@ -77,7 +77,7 @@ keys alt+t Down Down Right Return
 in_window 2 Artigos
 keys alt+n
 in_window 3 "Ficha de artigo"
-write MARTELO; keys Return Return Return; write "Martelo de orelhas"; keys alt+g
+write 4400; keys Return Return Return; write "Martelo de orelhas"; keys alt+g
 sleep 1
 write 12,50; keys Return alt+g
 in_window 2 Artigos
@@ -87,8 +87,9 @@ in_window 1 Mercalo
 click 110 549  # simplified invoices
 keys alt+n
 in_window 2 "Novo documento [Fatura simplificada]"
-write MARTELO; keys Return; write 3; keys Return
-sleep 1
+write 4400; keys Return
+# Some scanners press all their keys within a millisecond.
+for _ in 1 2; do xdotool key --delay 0 4 4 0 0 Return; sleep 1; done
 keys alt+e
 in_window 3 ATENÇÃO  # there is no stock yet
 keys alt+s
@@ -105,19 +106,19 @@ click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
 keys Escape
 in_window 1 Mercalo
-xdotool key --delay 10 M A R T E L O Return
+xdotool key --delay 10 4 4 0 0 Return
 sleep 1
 stands 1 Mercalo || fail "a scan has pressed a button"
 click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
-write MARTELO; keys Return
+write 4400; keys Return
 sleep 1
 keys alt+g
 in_window 3 ATENÇÃO
 # What is scanned while a sale is issued stops it or is named afterwards, and a key closes either message. However
 # quickly this computer issues, the code is there by then.
 kill -STOP "$running"
-xdotool key --delay 10 alt+s M A R T E L O Return
+xdotool key --delay 10 alt+s 4 4 0 0 Return
 kill -CONT "$running"
 in_window 3 Mercalo
 await eval 'keys Return; sleep 0.5; [[ $(windows | wc -l) -lt 3 ]]'
