@@ -35,11 +35,12 @@ done
 backs_up first
 backs_up second --server "$database" <<<"$password"
 backs_up third --server "$database" <<<"$password"
+[ -e "$home/first estação/mercalo_4.dat" ] || fail "the backups are not recorded beside the data"
 ! in_clear || fail "the server's password stands in clear in a till's settings"
 
 # On Wi-Fi a till waits for each of them.
 cmake --build --preset release --target turnsbench -- --quiet
-at second timeout --signal KILL 300 build/release/tests/turnsbench 70 >"$home/turns" 2>/dev/null \
+LC_ALL=C.UTF-8 at second timeout --signal KILL 300 build/release/tests/turnsbench 70 >"$home/turns" 2>/dev/null \
     || fail "issuing an invoice takes more than 70 round trips: $(cat "$home/turns")"
 
 # Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.

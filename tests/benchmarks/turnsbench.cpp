@@ -76,12 +76,17 @@ static int Issue(TDocumentoSaidaDlg &sale, Answers &answers)
     return issuing;
 }
 
+static void SetBackupFolder(const QString &folder)
+{
+    if (!SaveBackupSettings({.folder = folder}))
+        qFatal("The settings cannot be written.");
+}
+
 static void LogIn(QWidget *window)
 {
     Print("from the start to the login");
     // Else the program would ask for them.
-    if (!SaveBackupSettings({.folder = QDir::tempPath()}))
-        qFatal("The settings cannot be written.");
+    SetBackupFolder(QDir::tempPath());
     turns = 0;
     auto *login = static_cast<TPasswordDlg *>(window);
     login->Edit1->setText("zor");
@@ -124,6 +129,7 @@ int main(int argc, char **argv)
     });
     ShowReport({.key = "Documentos1", .owner = &form});
 
+    SetBackupFolder({});
     // Otherwise the next start would look for damage.
     form.CloseProgram();
     EndUse();
