@@ -75,10 +75,10 @@ static TRefusal SourceChanged(int associated)
             ? ReadRow("SELECT 'Folha de Obra' AS DESCRICAO, NUMERO FROM OBRAS WHERE CODIGO_FOLHA_OBRA = :OBRA",
                       {{"OBRA", -associated}})
             : ReadRow(
-                "SELECT T.DESCRICAO, D.NUMERO FROM DOC_CAB_CLI D"
-                " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
-                " WHERE D.CODIGO_DOCUMENTO = :DOC",
-                {{"DOC", associated}});
+                  "SELECT T.DESCRICAO, D.NUMERO FROM DOC_CAB_CLI D"
+                  " LEFT JOIN TIPOS_DOCUMENTO T ON T.CODIGO_TIPO = D.CODIGO_TIPO AND T.ID_EMPRESA = -1"
+                  " WHERE D.CODIGO_DOCUMENTO = :DOC",
+                  {{"DOC", associated}});
     if (!source)
         return {"O documento importado já não existe.\r\rApague as linhas que vieram dele, ou cancele este documento."};
     const QString name = source->Text("DESCRICAO") + " nº " + QString::number(source->Large("NUMERO"));

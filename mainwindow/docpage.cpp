@@ -65,26 +65,12 @@ struct TPeriod
 const std::vector<TPeriod> &Periods()
 {
     static const std::vector<TPeriod> periods{
-        {"Todas as datas",
-         [](QDate) {
-             return std::pair{QDate(), QDate()};
-         }},
-        {"Este mês",
-         [](QDate today) {
-             return std::pair{QDate(today.year(), today.month(), 1), QDate()};
-         }},
-        {"Últimos 3 meses",
-         [](QDate today) {
-             return std::pair{today.addMonths(-3), QDate()};
-         }},
-        {"Este ano",
-         [](QDate today) {
-             return std::pair{QDate(today.year(), 1, 1), QDate()};
-         }},
+        {"Todas as datas", [](QDate) { return std::pair{QDate(), QDate()}; }},
+        {"Este mês", [](QDate today) { return std::pair{QDate(today.year(), today.month(), 1), QDate()}; }},
+        {"Últimos 3 meses", [](QDate today) { return std::pair{today.addMonths(-3), QDate()}; }},
+        {"Este ano", [](QDate today) { return std::pair{QDate(today.year(), 1, 1), QDate()}; }},
         {"Ano passado",
-         [](QDate today) {
-             return std::pair{QDate(today.year() - 1, 1, 1), QDate(today.year() - 1, 12, 31)};
-         }},
+         [](QDate today) { return std::pair{QDate(today.year() - 1, 1, 1), QDate(today.year() - 1, 12, 31)}; }},
     };
     return periods;
 }

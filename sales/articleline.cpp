@@ -44,9 +44,8 @@ TArticleSearch FindSaleArticles(const TSale &sale, const QString &typed)
             + (sale.IsSupplierOrder()
                    ? " AND COALESCE(A.TIPO_COMPOSTO, 0) < " + QString::number(int(TComposite::AtSale))
                    : QString()),
-        {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}}, [&](const TRow &row) {
-            search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")});
-        });
+        {{"REFERENCIA", wanted}, {"EMPRESA", CurrentCompanyId()}},
+        [&](const TRow &row) { search.matches.push_back({row.Int("ID_ARTIGO"), row.Int("ID_LOTES_DUMP")}); });
     return search;
 }
 

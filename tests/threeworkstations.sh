@@ -4,6 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 home=$(mktemp -d)
+within=()
 # As crontab has it.
 export LC_ALL=C QT_QPA_PLATFORM=offscreen
 trap 'at first ./share --stop; at moved ./share --stop; rm -rf "$home"' EXIT
@@ -12,7 +13,7 @@ fail() { echo "Three workstations: $*" >&2; exit 1; }
 at() { local name=$1; shift; mkdir -p "$home/$name"; HOME=$home/$name MERCALO_DATA="$home/$name estação" "$@"; }
 backs_up() {
     local name=$1; shift
-    at "$name" ./run "$@" CCS || fail "the $name workstation ended with $?"
+    at "$name" "${within[@]}" ./run "$@" CCS || fail "the $name workstation ended with $?"
     rm "$home/$name"/*.?bk || fail "the $name workstation has made no backup"
     [[ $name == @(first|moved) || ! -e $home/$name\ estação/mercalo.fdb ]] || fail "the $name has made a database of its own"
 }
@@ -61,7 +62,10 @@ SET TERM ^ ;
 CREATE TRIGGER ARMADILHA FOR LOG_ADM BEFORE INSERT AS BEGIN
     IN AUTONOMOUS TRANSACTION DO EXECUTE STATEMENT 'CREATE SHADOW 7 ''$login'''; WHEN ANY DO EXIT; END^
 END
+# Nor does it need the folder that all engines use by default, which may be that of Debian's own server.
+! bwrap --ro-bind / / true 2>/dev/null || within=(bwrap --dev-bind / / --ro-bind "$home" /tmp/firebird)
 backs_up first --alone
+within=()
 [ ! -e "$login" ] || fail "opened without its server, the database writes to the files of whoever shares it"
 
 # The next morning nobody types anything.

@@ -203,8 +203,7 @@ void ComunicarDocumentosAT(QWidget *owner)
     if (!period)
         return;
     const QMap<int, QString> forThePortal = DocsForThePortal(*period);
-    const auto outcome = RunAlone(
-        TSendLog::Documents, period->from, [&] { return UnsentDocs(*period); }, owner);
+    const auto outcome = RunAlone(TSendLog::Documents, period->from, [&] { return UnsentDocs(*period); }, owner);
     if (outcome && FoundNothing(*outcome))
         TWindowAsk(owner).Tell(NothingToSendText(*period) + (HasDocsToCommunicate(*period) ? "" : EmptyMonthHint));
     else if (outcome)

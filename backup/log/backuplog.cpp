@@ -538,9 +538,8 @@ std::vector<TNumberedDoc> TBackupLog::DocsByKey(int record, const QList<int> &ke
          [&](const QVariantList &row) { companies[row[0].toString()] = row[1].toInt(); });
     read(data, "SELECT DESCRICAO, CODIGO_TIPO FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1",
          [&](const QVariantList &row) { types[row[0].toString()] = row[1].toInt(); });
-    read(data, "SELECT CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO FROM DOC_CAB_CLI", [&](const QVariantList &row) {
-        present[row[0].toInt()] = {row[1].toInt(), row[2].toInt()};
-    });
+    read(data, "SELECT CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO FROM DOC_CAB_CLI",
+         [&](const QVariantList &row) { present[row[0].toInt()] = {row[1].toInt(), row[2].toInt()}; });
     const int first = companies.isEmpty() ? 0 : std::ranges::min(companies);
     // Since then the company may have got another name, or another one the same. What both know tells.
     read(m_log,

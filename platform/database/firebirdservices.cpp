@@ -470,6 +470,8 @@ static QStringList RepairApart(const TDatabaseLogin &login, TFirebirdServices::R
                                           {"-validate", "-full"},
                                           {"-sweep", "-ignore"},
                                           {"-mend", "-ignore"}};
+    // By its environment the tool knows the engine and the folder of its locks. After a power cut it comes first.
+    FirebirdMaster();
     const QString tool = QStandardPaths::findExecutable("gfix");
     if (tool.isEmpty())
         throw EDatabaseError(EDatabaseError::NotFound, "Falta neste computador o programa que repara os dados: gfix.");

@@ -64,8 +64,7 @@ TGrlImpres::TGrlImpres(QWidget *owner) : TGrlForm(owner)
     BuildButtons();
     BuildLayout();
     ConnectPages();
-    new TScanInbox(
-        Paginas, [] { return true; }, [this](const QString &text, bool) { TellRead(text); });
+    new TScanInbox(Paginas, [] { return true; }, [this](const QString &text, bool) { TellRead(text); });
     const QSize room = screen()->availableSize();
     resize(std::min(1150, room.width() * 96 / 100), room.height() * 92 / 100);
     if (!sharedPreview)

@@ -129,8 +129,7 @@ void TDocEntMercDlg::ConnectGrid()
         if (m_purchase.imported)
             QApplication::beep();
         else if (DBGridDump->GoToNewLine())
-            TellFailureOf(
-                this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); }, code);
+            TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); }, code);
         else
             m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
     };

@@ -62,8 +62,7 @@ static QSet<QString> Shapes(const TTextTable &table, int column)
     QSet<QString> shapes;
     for (const TTextTable::TLine &row : table.rows) {
         QString text = row.texts.value(column);
-        std::ranges::replace_if(
-            text, [](QChar c) { return c.isDigit(); }, QChar('0'));
+        std::ranges::replace_if(text, [](QChar c) { return c.isDigit(); }, QChar('0'));
         shapes.insert(text);
     }
     return shapes;

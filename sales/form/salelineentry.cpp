@@ -95,10 +95,7 @@ void TSaleLineEntry::ConnectGrid()
     };
     DBGridDump->onTab = [this](const QModelIndex &cell) { return TakeValue(cell); };
     DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
-    DBGridDump->onScan = [this](const QString &code) {
-        TellFailureOf(
-            m_form, [&] { Scan(code); }, code);
-    };
+    DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }, code); };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
        [this] { QueryDocDump->ReadArticleOf(DBGridDump->currentIndex().row()); });

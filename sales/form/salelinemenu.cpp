@@ -57,9 +57,8 @@ void TSaleLineMenu::AddRepeatedDiscounts(const QModelIndex &cell)
     for (size_t i = 0; i < m_sale.discounts.size(); ++i) {
         // On the blank row the line above it is meant, whose discounts the sale remembers.
         const long double percent = line.IsBlank() ? m_sale.discounts[i].percent : line.discounts[i];
-        QAction *item = AddItem("Repetir Desc." + QString::number(i + 1), [this, i, percent] {
-            m_sale.discounts[i] = {!m_sale.discounts[i].repeated, percent};
-        });
+        QAction *item = AddItem("Repetir Desc." + QString::number(i + 1),
+                                [this, i, percent] { m_sale.discounts[i] = {!m_sale.discounts[i].repeated, percent}; });
         item->setCheckable(true);
         item->setChecked(m_sale.discounts[i].repeated);
     }

@@ -378,8 +378,7 @@ void TGrlConsulta::FocusFirst()
     QWidget *first = filled == editors.end() ? editors.first() : *filled;
     first->setFocus();
     // Once the window has its size.
-    QMetaObject::invokeMethod(
-        first, [this, first] { m_scroll->ensureWidgetVisible(first); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(first, [this, first] { m_scroll->ensureWidgetVisible(first); }, Qt::QueuedConnection);
 }
 
 void TGrlConsulta::OnShow()

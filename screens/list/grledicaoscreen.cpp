@@ -175,12 +175,9 @@ void TGrlEdicao::ConnectScreen()
         TWaitCursor wait;
         DBGridEdicao->InvertMarks();
     });
-    item(
-        Oper_VerCelula, [this] { CellButtonClick(DBGridEdicao->currentIndex()); }, Qt::CTRL | Qt::Key_Return);
-    item(
-        Oper_CopiarCelula, [this] { Oper_CopiarCelulaClick(); }, QKeySequence::Copy);
-    item(
-        Oper_RelerDados, [this] { btRelerClick(); }, Qt::Key_F5);
+    item(Oper_VerCelula, [this] { CellButtonClick(DBGridEdicao->currentIndex()); }, Qt::CTRL | Qt::Key_Return);
+    item(Oper_CopiarCelula, [this] { Oper_CopiarCelulaClick(); }, QKeySequence::Copy);
+    item(Oper_RelerDados, [this] { btRelerClick(); }, Qt::Key_F5);
     item(Oper_ExportarDados, [this] { Oper_ExportarDadosClick(); });
 
     const auto key = [this](const QKeySequence &keys, const std::function<void()> &handler) {

@@ -422,8 +422,7 @@ void PrintSummary(TGrlEdicao &list)
           << "";
     lines << ConditionLines(*list.EditConsulta) << ""
           << "";
-    lines << PadRight("Ordem dos Registos:", 60) + "Quebra dos Registos:"
-          << "" << OrderLines(list);
+    lines << PadRight("Ordem dos Registos:", 60) + "Quebra dos Registos:" << "" << OrderLines(list);
 
     auto *block = GrlImpres->bSumario->Add<TReportText>("qrSumSumario");
     block->font = QFont("Courier New", 7, QFont::Bold);

@@ -22,8 +22,7 @@ public:
     // Asked while the windows are kept alive; false gives the check up.
     using TStillWanted = std::function<bool()>;
 
-    explicit Tcheck_update(
-        const QString &userAgent, TStillWanted stillWanted = [] { return true; });
+    explicit Tcheck_update(const QString &userAgent, TStillWanted stillWanted = [] { return true; });
 
     // There is a site, and a way that may lead to it.
     bool Online() const;

@@ -191,9 +191,8 @@ protected:
 
 TEST_F(TornPages, OfAnInvoiceLeadBackToSelling)
 {
-    SellAfterTearing({"TIPOS_DOCUMENTO", "ARTIGOS", "DOC_CAB_CLI"}, [this] {
-        Issue(ClientType::Invoice, garage, {{wine, 3}});
-    });
+    SellAfterTearing({"TIPOS_DOCUMENTO", "ARTIGOS", "DOC_CAB_CLI"},
+                     [this] { Issue(ClientType::Invoice, garage, {{wine, 3}}); });
 }
 
 TEST_F(TornPages, OfAPurchaseLeadBackToSelling)

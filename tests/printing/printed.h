@@ -64,9 +64,10 @@ inline double FreeFoot(const QString &file, int page = 1)
     const QImage picture = QImage(PictureOfPage(file, page, Dpi)).convertToFormat(QImage::Format_Grayscale8);
     int free = 0;
     while (free < picture.height()
-           && std::all_of(picture.constScanLine(picture.height() - 1 - free),
-                          picture.constScanLine(picture.height() - 1 - free) + picture.width(),
-                          [](uchar dot) { return dot == 0xff; }))
+           && std::all_of(
+               picture.constScanLine(picture.height() - 1 - free),
+               picture.constScanLine(picture.height() - 1 - free) + picture.width(),
+               [](uchar dot) { return dot == 0xff; }))
         ++free;
     return free * 25.4 / Dpi;
 }

@@ -490,24 +490,16 @@ TEST_F(Receipts, RefusesWhatIsNoLongerAsItWasListedAndWritesNothing)
         std::function<void(int invoice, TReceiptDraft &)> meanwhile;
     } cases[] = {
         {"liquidado ou anulado", [&](int invoice, auto &) { Settle({{invoice}}); }},
-        {"tem agora 122,99",
-         [&](int invoice, auto &) {
-             Settle({{invoice, 0.01L}});
-         }},
+        {"tem agora 122,99", [&](int invoice, auto &) { Settle({{invoice, 0.01L}}); }},
         {"liquidado ou anulado",
          [](int invoice, auto &) {
              UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"CODIGO_ESTADO", 6}});
          }},
         {"só tem 123,00", [](int, auto &draft) { draft.docs[1].amount = 123.01L; }},
         {"diferente do original",
-         [](int invoice, auto &) {
-             UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"IVA", 6}});
-         }},
+         [](int invoice, auto &) { UpdateRow("DOC_DUMP_CLI", {{"CODIGO_DOCUMENTO", invoice}}, {{"IVA", 6}}); }},
         {"para emitir recibo", [](int, auto &draft) { draft.series = {}; }},
-        {"Data de sistema mudou",
-         [&](int, auto &) {
-             SetDay({2026, 3, 3});
-         }},
+        {"Data de sistema mudou", [&](int, auto &) { SetDay({2026, 3, 3}); }},
         {"Erro ao guardar",
          [](int, auto &) {
              ExecSQL("ALTER TABLE CLIENTES ADD CHECK (CREDITO_ACTUAL > "

@@ -31,11 +31,7 @@ TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
         {changed(Draft(CreditNote, 0, {{hammer}}), [](TSale &s) { s.imported = true; }), "ok"},
         {changed(invoice, [](TSale &s) { s.series = {}; }), "Nenhuma série ativa e com registo AT."},
         {changed(invoice, [](TSale &s) { s.series.chosenId = 0; }), "Indicar uma série."},
-        {changed(invoice,
-                 [](TSale &s) {
-                     s.doc.dueDate = {2026, 3, 1};
-                 }),
-         "Data de vencimento"},
+        {changed(invoice, [](TSale &s) { s.doc.dueDate = {2026, 3, 1}; }), "Data de vencimento"},
         {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = " ", .quantity = 1}}; }),
          "pelo menos uma linha"},
         {changed(invoice, [](TSale &s) { s.doc.lines.rows = {{.description = "Nota"}}; }),
@@ -51,10 +47,7 @@ TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
         {Draft(Invoice, bakery, {{hammer}, {bread, 1, -1}}), "IVA por taxa"},
         {Draft(Invoice, bakery, {{hammer, 3, 0.1}, {hammer, 1, -0.3}}), "ok"},
         {Draft(CashSale, 0, {{hammer}}), "só pode ser emitido até 31"},
-        {changed(Draft(DeliveryGuide, 0, {{hammer}}),
-                 [](TSale &s) {
-                     s.doc.transportStart.setDate({2026, 3, 1});
-                 }),
+        {changed(Draft(DeliveryGuide, 0, {{hammer}}), [](TSale &s) { s.doc.transportStart.setDate({2026, 3, 1}); }),
          "Data de carga"},
     };
     for (const auto &[sale, said] : cases)

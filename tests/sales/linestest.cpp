@@ -55,13 +55,8 @@ TEST_F(SaleLineTest, ValuesAreBroughtWithinTheirLimits)
          [](auto &l) { l.price.first = 2e9; },
          [](auto &l) { l.price = {}; },
          {{"Valor unitário", "Não"}}},
-        {"each discount for itself",
-         [](auto &l) {
-             l.discounts = {30, -5, 15};
-         },
-         [](auto &l) {
-             l.discounts = {20, 0, 15};
-         }},
+        {"each discount for itself", [](auto &l) { l.discounts = {30, -5, 15}; },
+         [](auto &l) { l.discounts = {20, 0, 15}; }},
         {"free text has no maximum", [](auto &l) { l.article = 0, l.discounts[0] = 150; },
          [](auto &l) { l.article = 0, l.reference = "", l.discounts[0] = 100; }},
         {"no negative quantity", [](auto &l) { l.quantity = -3; }, [](auto &l) { l.quantity = 3; }},
@@ -69,46 +64,27 @@ TEST_F(SaleLineTest, ValuesAreBroughtWithinTheirLimits)
          [](auto &l) { l.description = "MARTELO DE ORELHAS, 2 kg"; }},
         {"but not replaced", [](auto &l) { l.description = "Anilha"; }, same},
         {"a deleted article leaves the text", [](auto &l) { l.article = 999; }, [](auto &l) { l.article = 999; }},
-        {"a rate has no exemption",
-         [](auto &l) {
-             l.vat = {23, "Isento", "M07"};
-         },
-         same},
+        {"a rate has no exemption", [](auto &l) { l.vat = {23, "Isento", "M07"}; }, same},
         {"a rate of another region",
          [](auto &l) { l.vat = {22}; },
-         [](auto &l) {
-             l.vat = {22, "", "", "PT-MA"};
-         },
+         [](auto &l) { l.vat = {22, "", "", "PT-MA"}; },
          {{"IVA", "6"}}},
         {"0 needs its reason",
          [](auto &l) { l.vat = {}; },
-         [](auto &l) {
-             l.vat = {0, "Isento artigo 9.º do CIVA", "M07", "PT"};
-         },
+         [](auto &l) { l.vat = {0, "Isento artigo 9.º do CIVA", "M07", "PT"}; },
          {{"IVA", "10"}}},
-        {"what is not taxed always passes",
-         [](auto &l) {
-             l.vat = {0, "Caução", "M99"};
-         },
-         [](auto &l) {
-             l.vat = {0, "Caução", "M99", "PT"};
-         }},
+        {"what is not taxed always passes", [](auto &l) { l.vat = {0, "Caução", "M99"}; },
+         [](auto &l) { l.vat = {0, "Caução", "M99", "PT"}; }},
         {"withholding asks until it knows why",
          [](auto &l) { l.withholding = 25; },
          [](auto &l) { l.withholding = 25, l.withholdingCode = "IRC"; },
          {{"retenção", "IVA"}, {"retenção", "irc"}}},
         {"or is given up", [](auto &l) { l.withholding = 25; }, same, {{"retenção", "Cancelar"}}},
         {"none on a negative price", [](auto &l) { l.withholding = 25, l.withholdingCode = "IRS", l.price.first = -1; },
-         [](auto &l) {
-             l.price = {-1, -200};
-         }},
+         [](auto &l) { l.price = {-1, -200}; }},
         {"an import keeps its old rate and what was open",
-         [](auto &l) {
-             l.source = {4, 4, 9, 5}, l.quantity = 8, l.vat = {21};
-         },
-         [](auto &l) {
-             l.source = {4, 4, 9, 5}, l.quantity = 5, l.vat = {21};
-         },
+         [](auto &l) { l.source = {4, 4, 9, 5}, l.quantity = 8, l.vat = {21}; },
+         [](auto &l) { l.source = {4, 4, 9, 5}, l.quantity = 5, l.vat = {21}; },
          {{"só resta a quantidade 5", ""}}},
     };
     for (const auto &c : cases) {

@@ -147,13 +147,7 @@ TEST_F(SalePosting, ARefusalOrAFailureUsesNoNumberAndLeavesTheSale)
          sql("UPDATE SERIES_VAL SET SRSV_ESTADO = 'A'")},
         {"rotura não permitida", sql("UPDATE ARTIGOS SET STOCK_EXISTENTE = STOCK_EXISTENTE - 99"),
          sql("UPDATE ARTIGOS SET STOCK_EXISTENTE = STOCK_EXISTENTE + 99")},
-        {"Data de sistema mudou",
-         [&] {
-             SetDay({2026, 3, 3});
-         },
-         [&] {
-             SetDay({2026, 3, 2});
-         }},
+        {"Data de sistema mudou", [&] { SetDay({2026, 3, 3}); }, [&] { SetDay({2026, 3, 2}); }},
         {"último documento de 2026", sql("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO + 1"),
          sql("UPDATE DOC_CAB_CLI SET DATA_EMISSAO = DATA_EMISSAO - 1")},
         {"chave", [&] { QFile::rename(key, key + '~'), ForgetKeys(); },

@@ -159,22 +159,10 @@ static bool Compose(TYearWork &work)
 QList<TOperation> PurchaseOperations()
 {
     return {
-        {"purchases", 12,
-         [](TYearWork &work) {
-             return Buy(work, {Invoice, Invoice, Invoice, CashPurchase});
-         }},
-        {"suppliers' guides", 7,
-         [](TYearWork &work) {
-             return Buy(work, {DeliveryGuide, ConsignmentGuide});
-         }},
-        {"suppliers' notes", 5,
-         [](TYearWork &work) {
-             return Buy(work, {DebitNote, CreditNote, ReturnNote});
-         }},
-        {"internal movements", 3,
-         [](TYearWork &work) {
-             return Buy(work, {InternalIn, InternalOut});
-         }},
+        {"purchases", 12, [](TYearWork &work) { return Buy(work, {Invoice, Invoice, Invoice, CashPurchase}); }},
+        {"suppliers' guides", 7, [](TYearWork &work) { return Buy(work, {DeliveryGuide, ConsignmentGuide}); }},
+        {"suppliers' notes", 5, [](TYearWork &work) { return Buy(work, {DebitNote, CreditNote, ReturnNote}); }},
+        {"internal movements", 3, [](TYearWork &work) { return Buy(work, {InternalIn, InternalOut}); }},
         {"received orders", 3, ReceiveOrder},
         {"returned consignments", 3, ReturnConsigned},
         {"gatherings", 4, Gather},

@@ -201,23 +201,12 @@ QList<TOperation> SalesOperations()
     return {
         {"invoices", 30, [](TYearWork &work) { return Write(work, {Invoice}); }},
         {"simplified invoices", 20, [](TYearWork &work) { return Write(work, {SimplifiedInvoice}); }},
-        {"working documents", 10,
-         [](TYearWork &work) {
-             return Write(work, {Quote, ProForma, Order});
-         }},
-        {"guides", 12,
-         [](TYearWork &work) {
-             return Write(work, {DeliveryGuide, TransportGuide, ConsignmentGuide});
-         }},
-        {"internal documents", 4,
-         [](TYearWork &work) {
-             return Write(work, {InternalIn, InternalOut});
-         }},
+        {"working documents", 10, [](TYearWork &work) { return Write(work, {Quote, ProForma, Order}); }},
+        {"guides", 12, [](TYearWork &work) { return Write(work, {DeliveryGuide, TransportGuide, ConsignmentGuide}); }},
+        {"internal documents", 4, [](TYearWork &work) { return Write(work, {InternalIn, InternalOut}); }},
         {"orders to suppliers", 4, [](TYearWork &work) { return Write(work, {SupplierOrder}); }},
         {"imports", 20,
-         [](TYearWork &work) {
-             return Import(work, {Invoice, Invoice, DeliveryGuide, Order, InternalOut});
-         }},
+         [](TYearWork &work) { return Import(work, {Invoice, Invoice, DeliveryGuide, Order, InternalOut}); }},
         {"credit notes", 7, [](TYearWork &work) { return Import(work, {CreditNote}); }},
         {"debit notes", 4, [](TYearWork &work) { return Import(work, {DebitNote}); }},
         {"returns", 4, [](TYearWork &work) { return Import(work, {ReturnNote}); }},

@@ -127,9 +127,8 @@ void FindClientsOfDocs(TConversionRun &run)
     ForEachRow("SELECT CODIGO_DOCUMENTO, ID_EMPRESA, CLIENTE_NIF, CLIENTE_NOME" + docs, {}, [&](const TRow &doc) {
         const int code = doc.Int("CODIGO_DOCUMENTO");
         if (const int client = byName.value(keyOf(doc, true), byNumber.value(keyOf(doc, false), -1)); client >= 0) {
-            run.ChangeDoc(code, [&] {
-                UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"CODIGO_CLIENTE", client}});
-            });
+            run.ChangeDoc(
+                code, [&] { UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", code}}, {{"CODIGO_CLIENTE", client}}); });
         }
         run.Advance(++done, count);
     });

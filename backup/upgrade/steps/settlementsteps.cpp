@@ -106,9 +106,8 @@ void DropRepeatedSettlements(TConversionRun &run)
             first = line;
             repeats = false;
         } else if (repeats || same("SUB_TOTAL1")) {
-            run.ChangeDoc(line.Int("CODIGO_DOCUMENTO"), [&line] {
-                DeleteRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", line.Int("CODIGO_DUMP")}});
-            });
+            run.ChangeDoc(line.Int("CODIGO_DOCUMENTO"),
+                          [&line] { DeleteRow("DOC_DUMP_CLI", {{"CODIGO_DUMP", line.Int("CODIGO_DUMP")}}); });
             if (!std::exchange(repeats, true))
                 UndoSettlement(line);
         }

@@ -145,10 +145,8 @@ void TItemPanel::BindPlace()
     Bind(
         spItemTop, [](const TItem &item) { return item.box.top(); },
         [](TItem &item, double top) { item.box.moveTop(top); });
-    Bind(
-        spItemWidth, [covered](const TItem &item) { return covered(item).width(); }, resize(&QRectF::setWidth));
-    Bind(
-        spItemHeight, [covered](const TItem &item) { return covered(item).height(); }, resize(&QRectF::setHeight));
+    Bind(spItemWidth, [covered](const TItem &item) { return covered(item).width(); }, resize(&QRectF::setWidth));
+    Bind(spItemHeight, [covered](const TItem &item) { return covered(item).height(); }, resize(&QRectF::setHeight));
     Bind(lstTamanho, &TItem::sizing);
     Bind(spDimPrec, &TItem::characters);
     Bind(pItemFrame, &TItem::frame);

@@ -108,12 +108,9 @@ protected:
     // The three controls of a frame that the value has in its member "frame".
     void BindFrame(TSidesBox *sides, TColorButton *color, QSpinBox *width)
     {
-        Bind(
-            sides, [](const TValue &v) { return v.frame.sides; }, [](TValue &v, Qt::Edges s) { v.frame.sides = s; });
-        Bind(
-            color, [](const TValue &v) { return v.frame.color; }, [](TValue &v, QColor c) { v.frame.color = c; });
-        Bind(
-            width, [](const TValue &v) { return v.frame.width; }, [](TValue &v, int w) { v.frame.width = w; });
+        Bind(sides, [](const TValue &v) { return v.frame.sides; }, [](TValue &v, Qt::Edges s) { v.frame.sides = s; });
+        Bind(color, [](const TValue &v) { return v.frame.color; }, [](TValue &v, QColor c) { v.frame.color = c; });
+        Bind(width, [](const TValue &v) { return v.frame.width; }, [](TValue &v, int w) { v.frame.width = w; });
     }
 
     void ShowValue(const TValue &value)

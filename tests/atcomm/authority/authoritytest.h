@@ -14,8 +14,7 @@ class AuthorityTest : public ReceivablesTest
 protected:
     static inline const TPeriod March = MonthPeriod(2026, 3);
 
-    static TSendingOutcome Send(
-        TSendLog log, const TSendingProgress &progress = [](int, int) { return true; })
+    static TSendingOutcome Send(TSendLog log, const TSendingProgress &progress = [](int, int) { return true; })
     {
         TATSender sender(log, ObterCredenciaisAT());
         return EnviarDocumentosAT(sender, log == TSendLog::Transports ? UnsentGuides() : UnsentDocs(March), March.from,

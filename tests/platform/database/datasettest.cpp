@@ -129,9 +129,7 @@ TEST_F(DataTest, ConditionMayBeLongerThanItsColumn)
     TQuery rows(database);
     rows.Open("SELECT ID FROM T WHERE NOME = :NOME OR NOME LIKE :NOME", {{"NOME", "a text longer than ten"}});
     EXPECT_TRUE(rows.IsEmpty());
-    EXPECT_EQ(KindOf([&] {
-                  rows.Open("SELECT ID FROM T WHERE NOME = :NOME", {{"NOME", QString(40000, 'x')}});
-              }),
+    EXPECT_EQ(KindOf([&] { rows.Open("SELECT ID FROM T WHERE NOME = :NOME", {{"NOME", QString(40000, 'x')}}); }),
               EDatabaseError::Conversion);
 }
 

@@ -245,8 +245,7 @@ TEST_F(PrintedListTest, SummaryTellsTotalsConditionsAndOrder)
     Configure(list, "100");
     list.EditOrderFields = {1, -2};
     list.SetEditFldCond("CLIENTE", "A", "B");
-    const QString text = Print(
-        list, [&] { SavePicture(&preview, "printed-summary"); }, true);
+    const QString text = Print(list, [&] { SavePicture(&preview, "printed-summary"); }, true);
     for (const char *wanted : {"Sumário de Vendas por local", "Valor : 15,00", "Horas : 1:00:00",
                                "Número de Registos: 2 Reg.", "Maior ou Igual a", "Cliente A B",
                                "Ordem dos Registos: Quebra dos Registos:", "Local Local", "Vendedor (Desc.)"})
