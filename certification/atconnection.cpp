@@ -131,7 +131,13 @@ QByteArray BodyOf(const QByteArray &envelope)
     QXmlStreamWriter copy(&body);
     int depth = 0;
     do {
-        copy.writeCurrentToken(xml);
+        // Newer versions of Qt copy a start without the namespace that an element around it has declared.
+        if (xml.isStartElement()) {
+            copy.writeStartElement(xml.namespaceUri().toString(), xml.name().toString());
+            copy.writeAttributes(xml.attributes());
+        } else {
+            copy.writeCurrentToken(xml);
+        }
         depth += xml.isStartElement() ? 1 : xml.isEndElement() ? -1 : 0;
         if (depth > 0)
             xml.readNext();

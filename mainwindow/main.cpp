@@ -23,6 +23,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QRegularExpression>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWindow>
@@ -118,7 +119,11 @@ void HearEndSignals()
 
 void EndWithDesktop(QObject &form)
 {
-    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &form, EndUnattended);
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &form, [](QSessionManager &desktop) {
+        // It would start the program again without its data folder.
+        desktop.setRestartHint(QSessionManager::RestartNever);
+        EndUnattended();
+    });
     if (pipe(endPipe) != 0)
         return;
     auto *notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, &form);
@@ -186,7 +191,7 @@ int Run(QApplication &application, char **argv)
             OfferNewVersion(&form);
         });
     }
-    return QApplication::exec();
+    return RunSession();
 }
 
 // The engine reads the names of files by the locale, and a scheduled job may have none.

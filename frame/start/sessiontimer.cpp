@@ -82,6 +82,15 @@ public:
         m_minute.start();
     }
 
+    int Run()
+    {
+        const int result = QApplication::exec();
+        // Only now: work that waits in a loop of its own, without a window, still reads and writes when it goes on.
+        if (std::exchange(m_leaves, false))
+            TakeLeave();
+        return result;
+    }
+
     void Enable(bool enabled)
     {
         if (enabled && m_started) {
@@ -164,8 +173,7 @@ private:
         }
         if (window)
             window->Window()->hide();
-        // Work that waits in a loop of its own, without a window, still has to read and write when it goes on.
-        connect(qApp, &QCoreApplication::aboutToQuit, this, &TSessionTimer::TakeLeave, Qt::SingleShotConnection);
+        m_leaves = true;
         QCoreApplication::exit();
     }
 
@@ -186,6 +194,7 @@ private:
     QTimer m_closing;
     bool m_started = false;
     bool m_unattended = false;
+    bool m_leaves = false;
     int m_minutes = 0;
     QString m_reason;
     QString m_lastIssued;
@@ -205,6 +214,11 @@ void StartSessionTimer(QLabel *statusLabel)
         statusLabel->installEventFilter(&SessionTimer());
     SessionTimerTick();
     SessionTimer().Start();
+}
+
+int RunSession()
+{
+    return SessionTimer().Run();
 }
 
 void SessionTimerTick()

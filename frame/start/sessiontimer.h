@@ -18,6 +18,8 @@ public:
 // ended it, the user has entered elsewhere, or after 24 hours, the program ends: as soon as no operation runs, and
 // closing its screens from the top.
 void StartSessionTimer(QLabel *statusLabel);
+// The application's event loop, up to the word that the session has ended.
+int RunSession();
 void SessionTimerTick();
 // The same when the desktop or the system ends the program: without a message, and at once.
 void EndUnattended();

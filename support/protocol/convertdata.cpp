@@ -1,6 +1,7 @@
 #include "support/protocol/convertdata.h"
 
 #include "platform/text/foreign.h"
+#include "platform/text/moment.h"
 #include "platform/text/text1252.h"
 #include "support/protocol/serpent.h"
 #include "support/protocol/zorcomaux.h"
@@ -111,7 +112,7 @@ static std::optional<QVariant> Converted(QString text, TFieldType type)
     }
     const QDate day = QDate::fromString(text.section(' ', 0, 0).replace('/', '-'), "d-M-yyyy");
     const QTime time = text.contains(' ') ? QTime::fromString(text.section(' ', 1), "H:mm:ss") : QTime(0, 0);
-    return when(day.isValid() && time.isValid(), type == TFieldType::Date ? QVariant(day) : QDateTime(day, time));
+    return when(day.isValid() && time.isValid(), type == TFieldType::Date ? QVariant(day) : MomentOf(day, time));
 }
 
 static QVariant FieldValue(const TField &field, const QJsonValue &sent, const QByteArray &key)

@@ -43,3 +43,6 @@ extern "C" ssize_t pwrite64(int file, const void *data, size_t size, off64_t at)
     }
     return write(file, data, size, at);
 }
+
+// Which of the two names the engine calls depends on how it was built.
+extern "C" ssize_t pwrite(int, const void *, size_t, off_t) __attribute__((alias("pwrite64")));

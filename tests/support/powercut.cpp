@@ -69,6 +69,9 @@ extern "C" ssize_t pwrite64(int file, const void *data, size_t size, off64_t at)
     return real(file, data, size, at);
 }
 
+// Which of the two names the engine calls depends on how it was built.
+extern "C" ssize_t pwrite(int, const void *, size_t, off_t) __attribute__((alias("pwrite64")));
+
 TAtEachWrite::TAtEachWrite(const std::function<void()> &call)
 {
     const std::scoped_lock lock(guard);

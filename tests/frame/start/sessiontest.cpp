@@ -141,7 +141,7 @@ TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
         mailProgram.exec();
         done = TryExecSQL("UPDATE USERS SET TELEFONE = '210000000'");
     });
-    QApplication::exec();
+    RunSession();
     EXPECT_TRUE(done);
     EXPECT_FALSE(TDatabase::Main().Connected());
 }
@@ -181,7 +181,7 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
         QTimer::singleShot(0, SessionTimerTick);
         card.exec();
     });
-    QApplication::exec();
+    RunSession();
     EXPECT_TRUE(told);
     EXPECT_FALSE(card.isVisible());
     EXPECT_FALSE(TDatabase::Main().Connected());

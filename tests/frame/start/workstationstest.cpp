@@ -47,7 +47,7 @@ TEST(Workstation, DISABLED_Other)
     QTimer look;
     QObject::connect(&look, &QTimer::timeout, &SessionTimerTick);
     look.start(20);
-    QApplication::exec();
+    RunSession();
 }
 
 class Workstations : public testing::Test
@@ -109,7 +109,7 @@ TEST_F(Workstations, SupervisorDisconnectsAUserWhoseScreensAreOpen)
         answers.Expect("A sua ligação foi terminada.");
     });
     QTimer::singleShot(0, &card, &QDialog::exec);
-    QApplication::exec();
+    RunSession();
     EXPECT_FALSE(TDatabase::Main().Connected());
 }
 

@@ -1,4 +1,5 @@
 #include "platform/database/confinedcopy.h"
+#include "platform/database/firebirdclient.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -72,7 +73,7 @@ TEST_F(ConfinedCopy, TellsAFullDiskFromABadFile)
 TEST_F(ConfinedCopy, CallsNoLibrary)
 {
     // An engine without settings may.
-    ASSERT_TRUE(QFile(folder.filePath("firebird.conf")).open(QFile::WriteOnly));
+    ASSERT_TRUE(MakeEngineHome(folder.path(), {}));
     QProcess tool;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     for (const char *name : {"FIREBIRD", "FIREBIRD_LOCK", "FIREBIRD_TMP"})

@@ -60,7 +60,9 @@ protected:
         reader.start("xlsx2csv", {"--ignore-formats", "float", "--", file});
         EXPECT_TRUE(reader.waitForFinished()) << "xlsx2csv is missing";
         EXPECT_EQ(reader.exitCode(), 0) << reader.readAllStandardError().toStdString();
-        return QString::fromUtf8(reader.readAllStandardOutput()).split('\n');
+        // Its newer versions fill up short rows.
+        static const QRegularExpression rowEnd(",*\\r?\n");
+        return QString::fromUtf8(reader.readAllStandardOutput()).split(rowEnd);
     }
 
     QTemporaryDir folder;
@@ -166,7 +168,7 @@ TEST_F(ExportTest, AmountsAreNumbersAndTheirColumnsAddUpToTheTotals)
     const TPageTable table = *MakePageTable(*printed);
     const QString file = folder.filePath("Vendas.xlsx");
     ExportPages(*printed, TExportFormat::Spreadsheet, file, "Vendas");
-    EXPECT_EQ(ReadBack(file).join('|').remove('\r').toStdString(),
+    EXPECT_EQ(ReadBack(file).join('|').toStdString(),
               "Número,Ref,Euros,Dólares,Taxa,Subtotal Euros|"
               "2501/000209,5 €,1234567.89,1500,0.065|"
               "2501/000210,A : 1,-1000.5,-3,0.23|"

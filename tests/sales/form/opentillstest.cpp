@@ -100,7 +100,7 @@ TEST(OpenTill, DISABLED_Sells)
         if (form.result() == mrOk)
             QTimer::singleShot(0, qApp, &QCoreApplication::quit);
     });
-    QApplication::exec();
+    RunSession();
 }
 
 class OpenTills : public BusinessTest
