@@ -38,7 +38,9 @@ ask_server() (
 )
 
 build() {
-    [ "build/$1/build.ninja" -nt CMakePresets.json ] || cmake --fresh --preset "$1" >/dev/null
+    # Also where the checkout was moved.
+    { [ "build/$1/build.ninja" -nt CMakePresets.json ] && grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$1/CMakeCache.txt"; } \
+        || cmake --fresh --preset "$1" >/dev/null
     cmake --build --preset "$1" -- --quiet
 }
 

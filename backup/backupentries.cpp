@@ -56,6 +56,7 @@ TBackupOutcome ExecuteBackup(TBackupOccasion occasion, bool mayConfigure, QWidge
         if (settings.interval > 0 && !CheckBackupSchedule(settings.interval).proposed)
             return TBackupOutcome::NotMade;
     }
+    ClearBackupLeftovers();
     TGrlBackRestIB window({.startsItself = occasion == Close || (occasion == Start && settings.automatic),
                            .mayConfigure = mayConfigure,
                            .opensOnConfiguration = occasion == Configuration,

@@ -82,7 +82,7 @@ TDocStamp StampDoc(const TDocToStamp &doc)
 
     TDocStamp stamp{.number = next.number, .registrationId = registration.id};
     stamp.seriesKind = series ? series->first().toInt() : 0;
-    stamp.atcud = BuildATCUD(registration.id, FormatDocNumber(next.number));
+    stamp.atcud = BuildATCUD(registration, FormatDocNumber(next.number));
     if (IsSignedDocType(doc.docType)) {
         stamp.hash = SignDocHash(SignatureText({.docType = doc.docType,
                                                 .number = next.number,

@@ -85,20 +85,25 @@ static int LastVersionUsed()
 
 static bool IsNewestVersion(const TRsaKey &key)
 {
-    return key && key.PublicKey() == PublicSigningKey(NewestSigningVersion());
+    return key && key.PublicKey() == NewestSigningKey();
 }
 
 static KeyState SettleSigningKey(const TKeyFile &kept)
 {
     const TRsaKey found = OwnSigningKey();
-    if (Lacks(KeyFile::Signing) || (found && SigningVersionOf(found.PublicKey()) > 0 && !IsNewestVersion(found)))
+    if (IsNewestVersion(found))
+        return KeyState::Ready;
+    if (Lacks(KeyFile::Signing) || (found && SigningVersionOf(found.PublicKey()) > 0))
         PutFile(KeyFile::Signing, kept);
     const TRsaKey own = OwnSigningKey();
     if (!own)
         return KeyState::BadSigningKey;
-    if (NewestSigningVersion() == 0 && own.PublicKey() == TRsaKey::FromPrivate(kept.content).PublicKey())
-        AddSigningVersion(std::max(LastVersionUsed(), 1), own.PublicKey());
-    return IsNewestVersion(own) ? KeyState::Ready : KeyState::NewSigningKey;
+    if (IsNewestVersion(own))
+        return KeyState::Ready;
+    if (NewestSigningVersion() != 0 || own.PublicKey() != TRsaKey::FromPrivate(kept.content).PublicKey())
+        return KeyState::NewSigningKey;
+    AddSigningVersion(std::max(LastVersionUsed(), 1), own.PublicKey());
+    return KeyState::Ready;
 }
 
 // True when the vault has got something new.
@@ -124,28 +129,31 @@ static bool ExchangeFiles(TVault &vault)
 KeyState SettleKeys()
 {
     const auto forget = qScopeGuard(ForgetKeys);
-    if (DatabaseSealId().isEmpty())
+    QString wanted = DatabaseSealId();
+    if (wanted.isEmpty()) {
         MakeMissingKeys();
-    // Read again: making keys takes long enough for another new workstation to have stored its own.
-    const QString wanted = DatabaseSealId();
+        // That takes long enough for another new workstation to have stored its own.
+        wanted = DatabaseSealId();
+    }
     const TSealKey key = WorkstationSealKey();
     if (!wanted.isEmpty() && key.id != wanted)
         return KeyState::Missing;
 
     TTransaction transaction;
-    if (!OpenVault(key)) {
+    std::optional<TVault> vault = OpenVault(key);
+    if (!vault) {
         // A workstation that has the keys also mends a vault that was deleted or damaged.
         if (std::ranges::any_of(NeededFiles, Lacks))
             return KeyState::Missing;
         if (!OwnSigningKey())
             return KeyState::BadSigningKey;
         AddVault(key, VaultOfOwnFiles());
+        vault = OpenVault(key);
     }
-    TVault vault = OpenVault(key).value();
-    const KeyState state = SettleSigningKey(vault.files.value(KeyFile::Signing));
+    const KeyState state = SettleSigningKey(vault->files.value(KeyFile::Signing));
     // A certificate number comes with its key, and waits for the same decision.
-    if (state == KeyState::Ready && ExchangeFiles(vault))
-        StoreVault(key, vault);
+    if (state == KeyState::Ready && ExchangeFiles(*vault))
+        StoreVault(key, *vault);
     transaction.Commit();
     return state;
 }

@@ -80,9 +80,9 @@ void AddVault(const TSealKey &key, const TVault &vault)
 
 void StoreVault(const TSealKey &key, const TVault &vault)
 {
-    if (ExecSQL("UPDATE CHAVES_SELO SET CS_COFRE = :COFRE, CS_REVISAO = CS_REVISAO + 1"
-                " WHERE CS_VERSAO = :VERSAO AND CS_REVISAO = :REVISAO",
-                {{"COFRE", Locked(key, vault)}, {"VERSAO", vault.version}, {"REVISAO", vault.revision}})
+    if (ExecSQLCounted("UPDATE CHAVES_SELO SET CS_COFRE = :COFRE, CS_REVISAO = CS_REVISAO + 1"
+                       " WHERE CS_VERSAO = :VERSAO AND CS_REVISAO = :REVISAO",
+                       {{"COFRE", Locked(key, vault)}, {"VERSAO", vault.version}, {"REVISAO", vault.revision}})
         != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged,
                              "As chaves foram entretanto alteradas noutro posto. Tentar novamente.");
@@ -105,6 +105,11 @@ QByteArray PublicSigningKey(int version)
     return ReadValue("SELECT CA_PUBLICA FROM CHAVES_ASSINATURA WHERE CA_VERSAO = :VERSAO", {{"VERSAO", version}})
         .toString()
         .toLatin1();
+}
+
+QByteArray NewestSigningKey()
+{
+    return ReadValue("SELECT FIRST 1 CA_PUBLICA FROM CHAVES_ASSINATURA ORDER BY CA_VERSAO DESC").toString().toLatin1();
 }
 
 void AddSigningVersion(int version, const QByteArray &publicKey)

@@ -47,6 +47,7 @@ int NewestSigningVersion();
 int SigningVersionOf(const QByteArray &publicKey);
 // Empty for a version that the database never had.
 QByteArray PublicSigningKey(int version);
+QByteArray NewestSigningKey();
 void AddSigningVersion(int version, const QByteArray &publicKey);
 // The version of the signing key, when both keys are those in use; else 0.
 int VersionInUse(const QByteArray &publicKey, const QString &sealId);

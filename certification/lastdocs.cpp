@@ -18,12 +18,16 @@ static const QString MetSetting = "UltimosDocumentosDe";
 
 // "seal;series,number,hash;...", with ",1" after the hash of a known change, or with the seal of what was put away in
 // the second place.
-TLastDocs::TLastDocs(int docType) : m_docType(docType)
-{
-    QStringList stored = ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
+TLastDocs::TLastDocs(int docType)
+    : TLastDocs(docType, ReadValue("SELECT ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1 AND CODIGO_TIPO = :TIPO",
                                    {{"TIPO", docType}})
-                             .toString()
-                             .split(';', Qt::SkipEmptyParts);
+                             .toString())
+{
+}
+
+TLastDocs::TLastDocs(int docType, const QString &column) : m_docType(docType)
+{
+    QStringList stored = column.split(';', Qt::SkipEmptyParts);
     if (stored.isEmpty())
         return;
     const QString seal = stored.takeFirst();
@@ -152,36 +156,38 @@ using TEnds = std::map<int, std::vector<TEnd>>;  // by document type
 
 }  // namespace
 
-// A statement for each series and year, since a till may be far from its server.
+// A statement for each series, since a till may be far from its server.
 static TEnds ReadEnds(int year = ServerNow().date().year())
 {
     TEnds ends;
     const int thisYear = year % 100;
     for (const TRow &series : ReadRows("SELECT SRS_ID, SRS_ID_EMPRESA, SRS_CODIGO FROM DOC_SERIES")) {
-        for (const int digits : {thisYear - 1, thisYear}) {
-            const qint64 first = (digits * 100 + series.Text("SRS_CODIGO").toInt()) * NumbersInSeries;
-            const TEnd none{series.Int("SRS_ID_EMPRESA"), series.Int("SRS_ID"), first};
-            ForEachRow(
-                "SELECT U.TIPO, D.NUMERO, D.HASH, D.CODIGO_DOCUMENTO FROM (SELECT T.CODIGO_TIPO AS TIPO,"
-                " (SELECT FIRST 1 X.CODIGO_DOCUMENTO FROM DOC_CAB_CLI X WHERE X.ID_EMPRESA = :EMPRESA"
-                " AND X.CODIGO_TIPO = T.CODIGO_TIPO AND X.DCC_SRS_ID = :SERIE"
-                " AND X.NUMERO BETWEEN :PRIMEIRO AND :ULTIMO PLAN (X ORDER DOC_CAB_CLI_IDX4)"
-                " ORDER BY X.NUMERO DESC) AS DOC"
-                " FROM TIPOS_DOCUMENTO T WHERE T.ID_EMPRESA = -1) U"
-                " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC",
-                {{"EMPRESA", none.company},
-                 {"SERIE", none.series},
-                 {"PRIMEIRO", first},
-                 {"ULTIMO", first + NumbersInSeries - 1}},
-                [&](const TRow &last) {
-                    TEnd &end = ends[last.Int("TIPO")].emplace_back(none);
-                    if (!last.IsNull("NUMERO")) {
-                        end.number = last.Large("NUMERO");
-                        end.hash = last.Text("HASH");
-                        end.doc = last.Int("CODIGO_DOCUMENTO");
-                    }
-                });
-        }
+        const auto firstOf = [&series](int digits) {
+            return (digits * 100 + series.Text("SRS_CODIGO").toInt()) * NumbersInSeries;
+        };
+        ForEachRow(
+            "SELECT U.TIPO, U.PRIMEIRO, D.NUMERO, D.HASH, D.CODIGO_DOCUMENTO FROM (SELECT T.CODIGO_TIPO AS TIPO,"
+            " A.PRIMEIRO, (SELECT FIRST 1 X.CODIGO_DOCUMENTO FROM DOC_CAB_CLI X WHERE X.ID_EMPRESA = :EMPRESA"
+            " AND X.CODIGO_TIPO = T.CODIGO_TIPO AND X.DCC_SRS_ID = :SERIE"
+            " AND X.NUMERO BETWEEN A.PRIMEIRO AND A.PRIMEIRO + :OUTROS PLAN (X ORDER DOC_CAB_CLI_IDX4)"
+            " ORDER BY X.NUMERO DESC) AS DOC FROM TIPOS_DOCUMENTO T CROSS JOIN"
+            " (SELECT CAST(:ANTERIOR AS DOUBLE PRECISION) AS PRIMEIRO FROM RDB$DATABASE"
+            " UNION ALL SELECT CAST(:ATUAL AS DOUBLE PRECISION) FROM RDB$DATABASE) A WHERE T.ID_EMPRESA = -1) U"
+            " LEFT JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = U.DOC ORDER BY U.PRIMEIRO",
+            {{"EMPRESA", series.Int("SRS_ID_EMPRESA")},
+             {"SERIE", series.Int("SRS_ID")},
+             {"ANTERIOR", firstOf(thisYear - 1)},
+             {"ATUAL", firstOf(thisYear)},
+             {"OUTROS", NumbersInSeries - 1}},
+            [&](const TRow &last) {
+                TEnd &end = ends[last.Int("TIPO")].emplace_back(
+                    TEnd{series.Int("SRS_ID_EMPRESA"), series.Int("SRS_ID"), last.Large("PRIMEIRO")});
+                if (!last.IsNull("NUMERO")) {
+                    end.number = last.Large("NUMERO");
+                    end.hash = last.Text("HASH");
+                    end.doc = last.Int("CODIGO_DOCUMENTO");
+                }
+            });
     }
     return ends;
 }
@@ -206,8 +212,11 @@ std::vector<TCutSeries> FindCutSeries()
     std::vector<TCutSeries> found;
     const TEnds all = ReadEnds();
     const QSet<int> changed = ChangedAmong(all);
+    std::map<int, QString> notes;
+    ForEachRow("SELECT CODIGO_TIPO, ULTIMOS FROM TIPOS_DOCUMENTO WHERE ID_EMPRESA = -1", {},
+               [&notes](const TRow &type) { notes[type.Int("CODIGO_TIPO")] = type.Text("ULTIMOS"); });
     for (const auto &[docType, ends] : all) {
-        const TLastDocs noted(docType);
+        const TLastDocs noted(docType, notes[docType]);
         for (const TEnd &end : ends) {
             const TSeriesEnd state = noted.Compare(end.series, end.number, end.hash);
             const bool isChanged = state.asLeft && !state.knownChange && changed.contains(end.doc);

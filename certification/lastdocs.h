@@ -22,6 +22,8 @@ class TLastDocs
 {
 public:
     explicit TLastDocs(int docType);
+    // Whoever wants those of many types reads their column at once.
+    TLastDocs(int docType, const QString &column);
 
     // Of the last document that is there, or the series' first number less one.
     TSeriesEnd Compare(int series, qint64 number, const QString &hash) const;

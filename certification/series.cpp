@@ -38,15 +38,14 @@ TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDat
 {
     if (!DocTypeNeedsATCUD(docType, date))
         return {};
-    TDatabase &database = TDatabase::Main();
-    const auto series = database.Row("SELECT SRS_CODIGO FROM DOC_SERIES WHERE SRS_ID = :ID", {{"ID", seriesId}});
+    const auto series = TDatabase::Main().Row(
+        "SELECT FIRST 1 SRS_CODIGO, SRSV_ID, SRSV_CODIGO FROM DOC_SERIES LEFT JOIN SERIES_VAL ON SRSV_SRS_ID = SRS_ID AND "
+            + RegistrationCondition(docType, date.year(), date.year()) + " WHERE SRS_ID = :ID ORDER BY SRSV_ID DESC",
+        {{"ID", seriesId}});
     if (!series)
         return {.problem = "Erro de configuração de série, contactar a Orvik. Impossível continuar."};
-    const auto registration = database.Row(
-        "SELECT FIRST 1 SRSV_ID, SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_SRS_ID = " + QString::number(seriesId) + " AND "
-        + RegistrationCondition(docType, date.year(), date.year()) + " ORDER BY SRSV_ID DESC");
-    if (registration)
-        return {.id = registration->at(0).toInt(), .code = registration->at(1).toString()};
+    if (!series->at(1).isNull())
+        return {.id = series->at(1).toInt(), .code = series->at(2).toString()};
     return {.problem = "Sem registo AT para esta combinação de Série (" + series->first().toString() + "), Ano ("
                        + QString::number(date.year()) + ") e Tipo de documento (" + SeriesTypeName(docType) + ")."};
 }
@@ -58,13 +57,9 @@ QString SeriesTypeName(int docType)
     return type ? type->first().toString() : QString::number(docType);
 }
 
-QString BuildATCUD(int registrationId, const QString &numberText)
+QString BuildATCUD(const TSeriesRegistration &registration, const QString &numberText)
 {
-    if (registrationId == 0)
-        return "0";
-    const auto row =
-        TDatabase::Main().Row("SELECT SRSV_CODIGO FROM SERIES_VAL WHERE SRSV_ID = :ID", {{"ID", registrationId}});
-    return row ? row->first().toString() + '-' + numberText.section('/', 1) : QString("0");
+    return registration.id == 0 ? "0" : registration.code + '-' + numberText.section('/', 1);
 }
 
 bool IsSeriesRegistrationOnline()
@@ -181,6 +176,8 @@ QString SuspendedSeriesText()
 
 void EnsureDefaultSeries()
 {
+    if (RowExists("SELECT 1 FROM DOC_SERIES WHERE SRS_ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}}))
+        return;
     ExecSQL(
         "INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_DESCR, SRS_TIPO)"
         " SELECT ID_EMPRESA, '01', 'Normal', 0 FROM EMPRESA"

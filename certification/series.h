@@ -26,7 +26,7 @@ struct TSeriesRegistration
 TSeriesRegistration FindSeriesRegistration(int docType, int seriesId, const QDate &date);
 
 // From the number as it is displayed; "0" without a registration.
-QString BuildATCUD(int registrationId, const QString &numberText);
+QString BuildATCUD(const TSeriesRegistration &registration, const QString &numberText);
 
 // The company lets the program register its series at the tax authority.
 bool IsSeriesRegistrationOnline();

@@ -35,7 +35,8 @@ static QMap<QString, TSealKey> KeysUnder(int userCode, const QString &password)
 {
     QMap<QString, TSealKey> keys;
     for (const TRow &row :
-         ReadRows("SELECT CSU_DERIVACAO, CSU_CHAVE FROM CHAVES_SUPERVISOR WHERE CODIGO_UTILIZADOR = :CODIGO",
+         ReadRows("SELECT CSU_DERIVACAO, CAST(CSU_CHAVE AS VARCHAR(8000) CHARACTER SET OCTETS) AS CSU_CHAVE"
+                  " FROM CHAVES_SUPERVISOR WHERE CODIGO_UTILIZADOR = :CODIGO",
                   {{"CODIGO", userCode}})) {
         for (const QString &reading : ReadingsOf(password)) {
             if (const auto phrase =

@@ -40,10 +40,10 @@ void MoveArticles(const TDocLines &lines, TStockWay way)
 // False, and nothing changes, when an inactive batch would have to give something.
 static bool MoveBatch(int article, int batch, long double quantity)
 {
-    const qint64 moved = ExecSQL("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
-                                     + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
-                                     + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0)",
-                                 {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
+    const qint64 moved = ExecSQLCounted("UPDATE LOTES_DUMP SET ACTIVO = 'S', LOTE_QTD = " + Increased("LOTE_QTD")
+                                            + " WHERE ID_LOTES_DUMP = :LOTE AND ID_ARTIGO = :ARTIGO"
+                                            + " AND (ACTIVO = 'S' OR CAST(:VALOR AS DOUBLE PRECISION) > 0)",
+                                        {{"ARTIGO", article}, {"LOTE", batch}, {"VALOR", quantity}});
     return moved != 0;
 }
 

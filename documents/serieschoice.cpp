@@ -144,7 +144,7 @@ static void ProposeLatestSeries(TSeriesChoice &choice, const TSeriesUse &use, bo
 
 bool LacksThisYearsCode(int seriesId, TClientType type, const QDate &today)
 {
-    return !IsSeriesRegistrationOnline() && !FindSeriesRegistration(type, seriesId, today).problem.isEmpty();
+    return !FindSeriesRegistration(type, seriesId, today).problem.isEmpty() && !IsSeriesRegistrationOnline();
 }
 
 void PreferThisYearsCode(TSeriesChoice &choice, TClientType type, const QDate &today)

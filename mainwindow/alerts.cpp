@@ -135,9 +135,8 @@ int TAlert::Days(const TAlertSettings &settings) const
     return given ? chosen : days;
 }
 
-TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings)
+TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings, QDate today)
 {
-    const QDate today = ServerNow().date();
     const int days = alert.Days(settings);
     const auto row = TDatabase::Main().Row(alert.sql, {{"EMPRESA", Company().id},
                                                        {"ANULADO", int(DocState::Cancelled)},

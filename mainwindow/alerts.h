@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/company/alertsettings.h"
+#include "frame/data/rows.h"
 
 #include <span>
 
@@ -34,4 +35,5 @@ struct TAlertCount
 };
 
 std::span<const TAlert> Alerts();
-TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings = GetAlertSettings());
+TAlertCount CountAlert(const TAlert &alert, const TAlertSettings &settings = GetAlertSettings(),
+                       QDate today = ServerNow().date());

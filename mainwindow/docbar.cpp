@@ -1,6 +1,7 @@
 #include "mainwindow/docbar.h"
 
 #include "frame/company/company.h"
+#include "frame/company/documentchecks.h"
 #include "frame/company/modules.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
@@ -45,16 +46,17 @@ std::span<const TDocKind> DocKinds()
 }
 
 // Kinds that were closed by law or belong to an optional module are offered only to a company that has them.
-static bool InUse(const TDocKind &kind)
+static std::vector<const TDocKind *> OfferedKinds(TDocGroup group)
 {
-    if (kind.docType == ClientType::ConsignmentGuide)
-        return ModuleInUse(TModule::Consignments);
-    const bool old =
-        kind.group == TDocGroup::Clients && IsOneOf(kind.docType, {ClientType::CashSale, ClientType::SalesTicket});
-    if (!old)
-        return true;
-    return RowExists("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
-                     {{"EMPRESA", Company().id}, {"TIPO", kind.docType}});
+    const bool consignments = ModuleInUse(TModule::Consignments);
+    const QSet<int> unused = group == TDocGroup::Clients ? UnusedClosedTypes() : QSet<int>();
+    std::vector<const TDocKind *> offered;
+    for (const TDocKind &kind : DocKinds()) {
+        if (kind.group == group && !unused.contains(kind.docType)
+            && (consignments || kind.docType != ClientType::ConsignmentGuide))
+            offered.push_back(&kind);
+    }
+    return offered;
 }
 
 TDocBar::TDocBar(QWidget *parent)
@@ -95,10 +97,9 @@ void TDocBar::Reload()
 {
     // Read as a whole before anything changes: a failure must not leave half a bar.
     std::vector<std::pair<const TDocKind *, bool>> kinds;
-    for (const TDocKind &kind : DocKinds()) {
-        if (kind.group == m_group && InUse(kind))
-            kinds.emplace_back(&kind, HasOtherRight(kind.right));
-    }
+    const QSet<int> withheld = WithheldRights();
+    for (const TDocKind *kind : OfferedKinds(m_group))
+        kinds.emplace_back(kind, !withheld.contains(kind->right));
     m_overview->setEnabled(MayUseOverview());
     m_overview->setToolTip(m_overview->isEnabled() ? QString() : "Sem acesso ao ponto de situação.");
     m_kinds->clear();
@@ -125,11 +126,10 @@ void TDocBar::ShowGroup(TDocGroup group)
 // Null where the user may see none.
 static const TDocKind *FirstKind(TDocGroup group)
 {
-    const auto kinds = DocKinds();
-    const auto first = std::ranges::find_if(kinds, [group](const TDocKind &kind) {
-        return kind.group == group && InUse(kind) && HasOtherRight(kind.right);
-    });
-    return first == kinds.end() ? nullptr : &*first;
+    const std::vector<const TDocKind *> kinds = OfferedKinds(group);
+    const auto first = std::ranges::find_if(
+        kinds, [withheld = WithheldRights()](const TDocKind *kind) { return !withheld.contains(kind->right); });
+    return first == kinds.end() ? nullptr : *first;
 }
 
 // Both groups have "Faturas": the list of one must not stay beside the bar of the other.

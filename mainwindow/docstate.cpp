@@ -44,9 +44,9 @@ int ToggleDocState(const TDocKind &kind, const TDocPage::TDoc &doc)
     const int state = doc.state == Open ? Closed : Open;
     TTransaction transaction;
     const qint64 changed =
-        ExecSQL("UPDATE " + QString(kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
-                    + " SET CODIGO_ESTADO = :NOVO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANTIGO",
-                {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
+        ExecSQLCounted("UPDATE " + QString(kind.KeptWithClients() ? "DOC_CAB_CLI" : "DOC_CAB_FORN")
+                           + " SET CODIGO_ESTADO = :NOVO WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO = :ANTIGO",
+                       {{"NOVO", state}, {"DOC", doc.code}, {"ANTIGO", doc.state}});
     if (changed != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "O documento foi alterado por outro utilizador.");
     if (kind.KeptWithClients() && kind.docType == ClientType::SupplierOrder)

@@ -23,6 +23,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QRegularExpression>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWindow>
@@ -85,32 +86,52 @@ void MaskEndSignals(int how)
     pthread_sigmask(how, &signals, nullptr);
 }
 
-// An engine that has met damage may wait for itself for ever, while no window is left to tell of it.
-void EndInTime(int result)
+// The way out of main, and of exit(), which Qt and the libraries under it call when the screen is gone. What belongs to
+// the main thread goes before the engine's exit handlers, which would wait for what is still open.
+class TLastStep
 {
-    constexpr unsigned Seconds = 15;
-    static int answer = 0;
-    answer = result;
-    std::signal(SIGALRM, [](int) { _exit(answer); });
-    alarm(Seconds);
-}
+public:
+    int result = 1;
+
+    ~TLastStep()
+    {
+        // An engine that has met damage may wait for itself for ever, while no window is left to tell of it.
+        constexpr unsigned Seconds = 15;
+        static const int answer = result;
+        std::signal(SIGALRM, [](int) { _exit(answer); });
+        alarm(Seconds);
+        if (qApp)
+            LeaveAtExit();
+        EndUse();
+        // Its threads would outlive what they use.
+        fb_shutdown(0, fb_shutrsn_exit_called);
+    }
+};
 
 int endPipe[2];
 
-// Closes the session in order, as if the user had left. Called once the engine runs.
-void EndOnSignal(TMainForm &form)
+void HearEndSignals()
 {
-    if (pipe(endPipe) != 0)
-        return;
-    auto *notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, &form);
-    QObject::connect(notifier, &QSocketNotifier::activated, &form, [&form, notifier] {
-        notifier->setEnabled(false);
-        form.CloseProgram();
-        QCoreApplication::exit();
-    });
     for (const int signal : EndSignals)
         std::signal(signal, [](int) { [[maybe_unused]] const auto written = write(endPipe[1], "x", 1); });
     MaskEndSignals(SIG_UNBLOCK);
+}
+
+void EndWithDesktop(QObject &form)
+{
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &form, [](QSessionManager &desktop) {
+        // It would start the program again without its data folder.
+        desktop.setRestartHint(QSessionManager::RestartNever);
+        EndUnattended();
+    });
+    if (pipe(endPipe) != 0)
+        return;
+    auto *notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, &form);
+    QObject::connect(notifier, &QSocketNotifier::activated, &form, [notifier] {
+        notifier->setEnabled(false);
+        EndUnattended();
+    });
+    HearEndSignals();
 }
 
 // For checks of an installation: ends the program once its first window stands.
@@ -128,8 +149,15 @@ void QuitWhenReady()
 int Run(QApplication &application, char **argv)
 {
     TSingleInstance instance;
-    if (!instance.IsFirst())
+    if (!instance.IsFirst()) {
+        if (!instance.HasAnswer()) {
+            ShowGrlMessage(
+                "O programa já está aberto neste computador, mas não responde.\r\rPode estar a meio de um trabalho"
+                " demorado: esperar uns minutos e tentar outra vez. Se não ajudar, reiniciar o computador.",
+                GrlKind::Warning);
+        }
         return 0;
+    }
     const TFileOpener fileOpener;
     OnPaperLost = [](const QString &failure) { ShowGrlMessage(failure, GrlKind::Error, gbOk, {.alert = true}); };
     const bool onlyChecks = application.arguments().contains("--quit-when-ready");
@@ -140,7 +168,7 @@ int Run(QApplication &application, char **argv)
 
     TMainForm form;
     QObject::connect(&form, &TMainForm::Ended, &application, [] { QCoreApplication::exit(); });
-    QTimer::singleShot(0, &form, [&form] { EndOnSignal(form); });
+    QTimer::singleShot(0, &form, [&form] { EndWithDesktop(form); });
     instance.SetOnSecondStart([&form] {
         QWidget *dialog = QApplication::activeModalWidget();
         BringToFront(dialog ? dialog : &form);
@@ -148,6 +176,8 @@ int Run(QApplication &application, char **argv)
     std::optional<TCrashRestart> untilItStands(argv);
     if (!form.StartSession())
         return 0;
+    // The engine takes the signals when it begins, which may be after the first message.
+    QTimer::singleShot(0, &form, HearEndSignals);
     // By then the overview has read what it shows.
     QTimer::singleShot(10'000, &form, [&untilItStands] { untilItStands.reset(); });
     // In the event loop, where a failure is told.
@@ -206,10 +236,7 @@ int main(int argc, char **argv)
     ApplyTheme(application);
     QApplication::setWindowIcon(ProgramIcon());
 
-    const int result = unattended ? ExecuteUnattendedBackup() : Run(application, argv);
-    EndInTime(result);
-    EndUse();
-    // Its threads would outlive what they use.
-    fb_shutdown(0, fb_shutrsn_exit_called);
-    return result;
+    thread_local TLastStep lastStep;
+    lastStep.result = unattended ? ExecuteUnattendedBackup() : Run(application, argv);
+    return lastStep.result;
 }

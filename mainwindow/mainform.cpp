@@ -297,8 +297,9 @@ void TMainForm::ApplyModules()
                                                       {"ArtigosConsignadosdeClientes1", TModule::Consignments},
                                                       {"ArtigosConsignadosdeFornecedores1", TModule::Consignments},
                                                       {"FacturaoFornecedores1", TModule::SupplierTemplates}};
+    const QSet<TModule> inUse = ModulesInUse();
     for (const auto &[item, module] : items)
-        FindMenuItem(menuBar(), item)->setVisible(ModuleInUse(module));
+        FindMenuItem(menuBar(), item)->setVisible(inUse.contains(module));
 }
 
 static void KeepCheck(QAction *item, const char *setting)
@@ -434,7 +435,8 @@ void TMainForm::closeEvent(QCloseEvent *event)
     if (!SetWorkstationSetting(PlaceSetting, QString::fromLatin1(saveGeometry().toBase64())))
         qWarning("The place of the window was not kept.");
     try {
-        ExecuteBackup(TBackupOccasion::Close, true, this);
+        if (!EndsUnattended())
+            ExecuteBackup(TBackupOccasion::Close, true, this);
     } catch (const EDatabaseError &error) {
         qWarning("No backup at close: %s", error.what());
     }

@@ -245,7 +245,9 @@ bool OpenSession(TMainForm &form)
         return restored && OpenRestored(form);
     // The data may have been replaced on the way.
     BeginUse();
-    ClearBackupLeftovers();
+    // A server tells only at a connection which databases it has, so there the next backup clears up.
+    if (!TDatabase::Main().IsRemote())
+        ClearBackupLeftovers();
     // The first backup may be the first to read all data.
     const TDamageWatch damage;
     OfferBackupSettings(form);

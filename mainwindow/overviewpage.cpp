@@ -215,11 +215,13 @@ void TOverviewPage::CountNext()
     }
     const TAlert &alert = alerts[m_counted++];
     try {
-        if (!m_settings)
+        if (!m_settings) {
             m_settings = GetAlertSettings();
+            m_today = ServerNow().date();
+        }
         if (!alert.Wanted(*m_settings))
             return;
-        if (const TAlertCount count = CountAlert(alert, *m_settings); count.count > 0)
+        if (const TAlertCount count = CountAlert(alert, *m_settings, m_today); count.count > 0)
             AddAlert(alert, count);
     } catch (const EDatabaseError &error) {
         qWarning("Alert %d: %s (%s)", alert.number, error.what(), qPrintable(error.Detail()));

@@ -48,6 +48,7 @@ private:
     QLabel *m_nothing;
     QTimer *m_next;
     std::optional<TAlertSettings> m_settings;  // as they were when the count began
+    QDate m_today;                             // likewise
     size_t m_counted = 0;
     const TAlert *m_opened = nullptr;  // whose line has to be made anew
     int m_shown = 0;

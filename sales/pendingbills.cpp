@@ -75,7 +75,7 @@ static bool IsAsRead(TClientType type, const TBillSlot &slot)
 // False when it is gone already.
 static bool DeleteBill(int code)
 {
-    return ExecSQL("DELETE FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}}) > 0;
+    return ExecSQLCounted("DELETE FROM DOC_CAB_CLI_TMP WHERE CODIGO_DOCUMENTO = :CONTA", {{"CONTA", code}}) > 0;
 }
 
 TVerdict EndResumedBill(const TSale &sale)

@@ -51,7 +51,7 @@ void UseLoadingPlace(TSale &sale, int place)
             place);
         return;
     }
-    address = ReadAddress("SELECT MORADA2, LOCALIDADE2, COD_POSTAL2, 0 FROM EMPRESA WHERE ID_EMPRESA = :CHAVE",
+    address = ReadAddress("SELECT MORADA2, LOCALIDADE2, COD_POSTAL2, (" + QString(HomeCountryQuery)
+                              + ") FROM EMPRESA WHERE ID_EMPRESA = :CHAVE",
                           CurrentCompanyId());
-    address.country = HomeCountry();
 }

@@ -11,9 +11,14 @@ TVerdict CheckSaleTables()
         {"MODOEXP WHERE MDE_ATIVO = 'S' AND", "Os modos de expedição"},
         {"VENDEDORES WHERE VND_ATIVO = 'S' AND", "Os vendedores"},
     };
+    QStringList questions;
+    for (const auto &[rows, name] : tables)
+        questions << "(SELECT FIRST 1 1 FROM " + rows + " ID_EMPRESA = :EMPRESA)";
+    const TRow present =
+        ReadRow("SELECT " + questions.join(", ") + " FROM RDB$DATABASE", {{"EMPRESA", CurrentCompanyId()}}).value();
     QString missing;
-    for (const auto &[rows, name] : tables) {
-        if (!RowExists("SELECT 1 FROM " + rows + " ID_EMPRESA = :EMPRESA", {{"EMPRESA", CurrentCompanyId()}}))
+    for (int i = 0; const auto &[rows, name] : tables) {
+        if (present.At(i++).isNull())
             missing += " • " + name + ".\r";
     }
     if (missing.isEmpty())

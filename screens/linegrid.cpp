@@ -218,8 +218,6 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
             m_cells->Untype();
             if (scanned && onScan && !m_readOnly && FinishCell())
                 onScan(text);
-            else if (text.size() == 1 && text[0].isLetter())
-                QApplication::beep();  // the letter of an answer
             else
                 ShowGrlMessage('"' + text + (scanned ? "\" foi lido" : "\" foi escrito sobre outra janela")
                                    + ", e não foi lançado.",
@@ -423,7 +421,9 @@ bool TLineGrid::TakeScan()
     const bool hasCode = column.hasCodes && !currentIndex().data().toString().isEmpty();
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString &code = ScannerKeys().Code();
-    const QString scanned = takesText && !IsWordWithDigit(code) ? QString() : code;
+    const auto *number = qobject_cast<TNumberEdit *>(editor);
+    const bool isAmount = number && number->TakesScan(code, {});
+    const QString scanned = isAmount || (takesText && !IsWordWithDigit(code)) ? QString() : code;
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
         return false;

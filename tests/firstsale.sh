@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # A new user's first minutes in the real program, on a screen of its own and with real keys: company, password, series,
-# an article, an invoice and its PDF, whose QR code must name the expected total.
+# an article, an invoice and its PDF, whose QR code must name the expected total. Then the program and the screen go while
+# a sale is open, which has to wait for the next start.
 #   tests/firstsale.sh PROGRAM
 set -euo pipefail
 program=$(realpath "$1")
@@ -34,14 +35,18 @@ write() { xdotool type --delay 90 -- "$1"; }
 click() { xdotool mousemove "$1" "$2" click 1; }
 
 Xvfb -displayfd 3 -screen 0 1024x768x24 3>"$home/display" 2>"$home/log" &
+screen=$!
 await test -s "$home/display"
 DISPLAY=:$(cat "$home/display")
 export DISPLAY
 HOME=$home openbox --startup "touch $home/managed" >>"$home/log" 2>&1 &
 await test -e "$home/managed"
-# Without printers, whatever this machine has.
-HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$program" >>"$home/log" 2>&1 &
-running=$!
+begin() {
+    # Without printers, whatever this machine has.
+    HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$program" >>"$home/log" 2>&1 &
+    running=$!
+}
+begin
 
 in_window 1 "Configuração da empresa"
 write "Ferragens do Mondego"; keys Tab; write 500000000; keys Tab c alt+g
@@ -72,7 +77,7 @@ keys alt+t Down Down Right Return
 in_window 2 Artigos
 keys alt+n
 in_window 3 "Ficha de artigo"
-write MARTELO; keys Return Return Return; write "Martelo de orelhas"; keys alt+g
+write 4400; keys Return Return Return; write "Martelo de orelhas"; keys alt+g
 sleep 1
 write 12,50; keys Return alt+g
 in_window 2 Artigos
@@ -82,8 +87,9 @@ in_window 1 Mercalo
 click 110 549  # simplified invoices
 keys alt+n
 in_window 2 "Novo documento [Fatura simplificada]"
-write MARTELO; keys Return; write 3; keys Return
-sleep 1
+write 4400; keys Return
+# Some scanners press all their keys within a millisecond.
+for _ in 1 2; do xdotool key --delay 0 4 4 0 0 Return; sleep 1; done
 keys alt+e
 in_window 3 ATENÇÃO  # there is no stock yet
 keys alt+s
@@ -100,19 +106,19 @@ click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
 keys Escape
 in_window 1 Mercalo
-xdotool key --delay 10 M A R T E L O Return
+xdotool key --delay 10 4 4 0 0 Return
 sleep 1
 stands 1 Mercalo || fail "a scan has pressed a button"
 click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
-write MARTELO; keys Return
+write 4400; keys Return
 sleep 1
 keys alt+g
 in_window 3 ATENÇÃO
 # What is scanned while a sale is issued stops it or is named afterwards, and a key closes either message. However
 # quickly this computer issues, the code is there by then.
 kill -STOP "$running"
-xdotool key --delay 10 alt+s M A R T E L O Return
+xdotool key --delay 10 alt+s 4 4 0 0 Return
 kill -CONT "$running"
 in_window 3 Mercalo
 await eval 'keys Return; sleep 0.5; [[ $(windows | wc -l) -lt 3 ]]'
@@ -124,4 +130,27 @@ code=$(zbarimg --quiet --raw --nodbus "$home/page.png") || fail "the QR code can
 [[ $code == 'A:500000000*B:999999990*C:PT*D:FS*'*'*H:AAJFF8VTT7-000001*I1:PT*I7:37.50*I8:8.63*N:8.63*O:46.13*'* ]] \
     || fail "the QR code says $code"
 [[ $(pdftotext "${pdf[0]}" -) == *46,13* ]] || fail "the page does not show the total"
+
+pending_bills() {
+    isql-fb -q -bail -user SYSDBA "$home/data/mercalo.fdb" <<<'SET HEADING OFF; SELECT COUNT(*) FROM DOC_CAB_CLI_TMP;' | xargs
+}
+kill "$running"
+wait "$running" || fail "the program ended with $?"
+kept=$(pending_bills)
+for ended in running screen; do
+    begin
+    in_window 1 Mercalo
+    write Segredo-123
+    await eval 'keys Return; sleep 0.5; stands 1 "Criar cópia de segurança"'
+    keys alt+f
+    in_window 1 Mercalo
+    click 110 549
+    keys alt+n
+    in_window 2 "Novo documento [Fatura simplificada]"
+    write MARTELO; keys Return
+    sleep 1
+    kill "${!ended}"
+    timeout 10 tail --pid="$running" -s 0.1 -f /dev/null || fail "the program lives on without its $ended"
+    [ "$(pending_bills)" = $((++kept)) ] || fail "a sale was lost with: $ended"
+done
 echo "First sale: $code"

@@ -36,7 +36,13 @@ done
 backs_up first
 backs_up second --server "$database" <<<"$password"
 backs_up third --server "$database" <<<"$password"
+[ -e "$home/first estação/mercalo_4.dat" ] || fail "the backups are not recorded beside the data"
 ! in_clear || fail "the server's password stands in clear in a till's settings"
+
+# On Wi-Fi a till waits for each of them.
+cmake --build --preset release --target turnsbench -- --quiet
+LC_ALL=C.UTF-8 at second timeout --signal KILL 300 build/release/tests/turnsbench 70 >"$home/turns" 2>/dev/null \
+    || fail "issuing an invoice takes more than 70 round trips: $(cat "$home/turns")"
 
 # Whoever knows the password has the server write a backup, whose rows may be commands, over a login script.
 script=$home/first/.profile
@@ -65,6 +71,10 @@ within=()
 # The next morning nobody types anything.
 at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"
+menu=("$home"/*/.local/share/applications/*.desktop)
+desktop-file-validate "${menu[@]}"
+HOME=$home/first sh -c "$(sed -n 's/^Exec=//p' "${menu[0]}") CCS" && rm "$home"/first/*.?bk \
+    || fail "the desktop's menu does not start the program in its data folder"
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 

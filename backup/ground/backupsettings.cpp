@@ -93,8 +93,11 @@ TBackupDue CheckBackupSchedule(int interval)
         ExecSQL("UPDATE ZOR SET LASTBACKUP = :TODAY", {{"TODAY", today}});
         return {};
     }
-    const QDate lastUse = ReadValue("SELECT MAX(DATA) FROM LOG_ADM WHERE DATA >= :SINCE AND DATA < :TODAY",
-                                    {{"SINCE", lastBackup}, {"TODAY", today}})
-                              .toDate();
+    // Within the interval it does not matter whether anybody has worked since.
+    const QDate lastUse = lastBackup.daysTo(today) <= interval
+                              ? QDate()
+                              : ReadValue("SELECT MAX(DATA) FROM LOG_ADM WHERE DATA >= :SINCE AND DATA < :TODAY",
+                                          {{"SINCE", lastBackup}, {"TODAY", today}})
+                                    .toDate();
     return BackupDue(interval, lastBackup, lastUse, today);
 }

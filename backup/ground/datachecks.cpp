@@ -133,8 +133,14 @@ QStringList FindEmptiedTables(TDatabase &data)
     if (HasColumn(data, "DOC_CAB_CLI", "DCC_SRS_ID")
         && data.Row("SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE NUMERO + 0 > 0 AND DCC_SRS_ID + 0 > 0"))
         tables << "DOC_SERIES";
-    tables.removeIf([&data](const QString &table) { return data.Row("SELECT FIRST 1 1 FROM " + table).has_value(); });
-    return tables;
+    const QVariantList filled =
+        *data.Row("SELECT (SELECT FIRST 1 1 FROM " + tables.join("), (SELECT FIRST 1 1 FROM ") + ") FROM RDB$DATABASE");
+    QStringList emptied;
+    for (qsizetype i = 0; i < tables.size(); ++i) {
+        if (filled[i].isNull())
+            emptied << tables[i];
+    }
+    return emptied;
 }
 
 QStringList DocNames(TDatabase &data, const QList<int> &docs, const QString &table)

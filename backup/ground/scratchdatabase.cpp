@@ -9,9 +9,12 @@
 TDatabaseLogin BesideDatabase(const QString &suffix)
 {
     TDatabaseLogin login = TDatabase::Main().Login();
-    // A server may know the database by an alias.
+    // A server may know the database by an alias. It tells the name as its file system has it.
     if (TDatabase::Main().IsRemote())
-        login.database = GetServerName() + ':' + ReadValue("SELECT MON$DATABASE_NAME FROM MON$DATABASE").toString();
+        login.database = GetServerName() + ':'
+                         + QString::fromUtf8(ReadValue("SELECT CAST(RDB$GET_CONTEXT('SYSTEM', 'DB_NAME')"
+                                                       " AS VARCHAR(255) CHARACTER SET OCTETS) FROM RDB$DATABASE")
+                                                 .toByteArray());
     login.database += suffix;
     return login;
 }

@@ -118,9 +118,8 @@ TLogUser CurrentLogUser()
 }
 
 // By its place below the log's folder, which stays when all of it moves to another disk or computer.
-static QString BusinessIn(const TDatabaseLogin &log)
+static QString BusinessIn(const TDatabaseLogin &log, QString business)
 {
-    QString business = BesideDatabase({}).database;
     // While its own data cannot be used, an empty database stands in for them.
     if (business.endsWith(Scratch::StandIn))
         business.chop(qsizetype(strlen(Scratch::StandIn)));
@@ -138,13 +137,13 @@ TParams TBackupLog::Entry(const QString &file, const TLogUser &user) const
             {"FILE", file.right(255)}};
 }
 
-TDatabaseLogin TBackupLog::Place()
+TDatabaseLogin TBackupLog::Place(const TDatabaseLogin &business)
 {
     static const QRegularExpression folders[] = {
         // The companies below one such folder share a log.
         QRegularExpression(R"(^.*?[/\\]zor[/\\])", QRegularExpression::CaseInsensitiveOption),
         QRegularExpression(R"(^.*[/\\:])")};
-    TDatabaseLogin login = BesideDatabase({});
+    TDatabaseLogin login = business;
     const QString shared = folders[0].match(login.database).captured();
     login.database = (shared.isEmpty() ? folders[1].match(login.database).captured() : shared)
                      + QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName() + '_' + LogVersion
@@ -211,27 +210,29 @@ static void SetAside(const TDatabaseLogin &log)
         + fate;
 }
 
-static bool AddWhereMissing(TDatabase &log, const QString &column, const char *script)
-{
-    if (log.Row("SELECT 1 FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME = :NAME", {{"NAME", column}}))
-        return false;
-    TTransaction transaction(log);
-    RunSqlScript(log, script);
-    transaction.Commit();
-    return true;
-}
-
 // An older log gets here what it lacks, and keeps its history. By the first a lost document is found on paper.
 static void Complete(TDatabase &log)
 {
-    AddWhereMissing(log, "HSTD_DOC_TOTAL",
+    const QStringList present =
+        ReadNames(log,
+                  "SELECT TRIM(RDB$FIELD_NAME) FROM RDB$RELATION_FIELDS WHERE RDB$FIELD_NAME IN"
+                  " ('HSTD_DOC_TOTAL', 'HST_BUSINESS', 'HSTO_DOCS', 'HSTD_REGISTERED', 'REST_LOST')");
+    const auto addWhereMissing = [&](const QString &column, const char *script) {
+        if (present.contains(column))
+            return false;
+        TTransaction transaction(log);
+        RunSqlScript(log, script);
+        transaction.Commit();
+        return true;
+    };
+    addWhereMissing("HSTD_DOC_TOTAL",
                     "ALTER TABLE LOG_HST_DET ADD HSTD_CLI_NAME VARCHAR(100), ADD HSTD_DOC_TOTAL DOUBLE PRECISION;");
-    AddWhereMissing(log, "HST_BUSINESS", Owners);
-    AddWhereMissing(log, "HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
-    AddWhereMissing(log, "HSTD_REGISTERED",
+    addWhereMissing("HST_BUSINESS", Owners);
+    addWhereMissing("HSTO_DOCS", (QByteArray(Keeping) + OtherDocsSchema).constData());
+    addWhereMissing("HSTD_REGISTERED",
                     "ALTER TABLE LOG_HST_DET ADD HSTD_REGISTERED TIMESTAMP; ALTER TABLE BKP_HST ADD BKP_SIZE DOUBLE"
                     " PRECISION;");
-    if (AddWhereMissing(log, "REST_LOST", "ALTER TABLE REST_HST ADD REST_LOST VARCHAR(255);"))
+    if (addWhereMissing("REST_LOST", "ALTER TABLE REST_HST ADD REST_LOST VARCHAR(255);"))
         log.Execute(
             "UPDATE REST_HST SET REST_LOST = SUBSTRING(REST_REASON FROM 43)"
             " WHERE REST_REASON STARTING 'Reparação de dados com perda de registos. '");
@@ -258,15 +259,17 @@ static void Make(const TDatabaseLogin &place)
 void TBackupLog::Open(const TDatabaseLogin &place)
 {
     m_log.Connect(place);
-    // What restores are judged by.
-    for (const QString table : {"LOG_CFG", "LOG_HST", "BKP_HST", "REST_HST"})
-        m_log.Rows("SELECT * FROM " + table, {}, [](const auto &, const QVariantList &) { return true; });
+    // All rows of what restores are judged by. Without a column, the engine would only look where they are.
+    m_log.Row(
+        "SELECT (SELECT COUNT(CFG_VER) FROM LOG_CFG), (SELECT COUNT(HST_ID) FROM LOG_HST),"
+        " (SELECT COUNT(BKP_ID) FROM BKP_HST), (SELECT COUNT(REST_ID) FROM REST_HST) FROM RDB$DATABASE");
 }
 
 TBackupLog::TBackupLog()
 {
-    const TDatabaseLogin place = Place();
-    m_business = BusinessIn(place);
+    const TDatabaseLogin business = BesideDatabase({});
+    const TDatabaseLogin place = Place(business);
+    m_business = BusinessIn(place, business.database);
     try {
         try {
             Open(place);

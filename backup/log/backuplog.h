@@ -1,6 +1,7 @@
 #pragma once
 
 #include "backup/ground/runcontext.h"
+#include "backup/ground/scratchdatabase.h"
 #include "backup/log/otherdocs.h"
 #include "frame/data/rows.h"
 
@@ -23,7 +24,7 @@ public:
     // Makes it when there is no file. One that cannot be read is set aside for a new one, of which TakeNewLogNotice
     // tells.
     TBackupLog();
-    static TDatabaseLogin Place();
+    static TDatabaseLogin Place(const TDatabaseLogin &business = BesideDatabase({}));
     static bool Exists();
     TDatabase &Database() { return m_log; }
     // The condition for this business's rows, by how the names of the table's columns begin.

@@ -133,7 +133,7 @@ QStringList TLossRecord::Findings() const
 static void Withdraw(TDatabase &data, const TSeriesState &series)
 {
     TParams row{{"EMPRESA", series.company}, {"CODIGO", series.code}, {"ESTADO", series.state}};
-    if (data.Execute(
+    if (data.ExecuteCounted(
             "UPDATE DOC_SERIES SET SRS_ACTIVO = :ESTADO WHERE SRS_ID_EMPRESA = :EMPRESA AND SRS_CODIGO = :CODIGO", row))
         return;
     row.Add({{"DESCR", series.description}, {"TIPO", series.kind}});

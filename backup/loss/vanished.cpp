@@ -280,6 +280,8 @@ static TLoss FindVanished(std::vector<TCutSeries> &cuts, const TLossRecord &reco
     ForgetRememberedLastDocs();
     const bool repaired = std::ranges::any_of(record.pending, &TPendingLoss::byRepair);
     cuts = repaired ? CutSeriesAfterRepair() : FindCutSeries();
+    if (cuts.empty())
+        return {{.vanished = true}};
     // One that came back without its lines is told by the restore.
     std::erase_if(cuts, [lines = DeletedKeys(TDatabase::Main())["DOC_DUMP_CLI"]](const TCutSeries &cut) {
         return cut.changed && lines.contains(cut.doc);
@@ -293,7 +295,7 @@ static void AddLossByOlderFile(TLoss &loss)
 {
     TDatabase &business = TDatabase::Main();
     // Nobody needs a log before the first backup.
-    if (!TBackupLog::Exists() && ReadSetting(business, DocsRecordMark).prop1.isEmpty())
+    if (ReadSetting(business, DocsRecordMark).prop1.isEmpty() && !TBackupLog::Exists())
         return;
     WriteBackupHistory([&](TBackupLog &history) {
         // Comparing takes longer, and nearly all starts are spared it.

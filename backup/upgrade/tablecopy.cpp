@@ -200,11 +200,16 @@ void PutProgramRowsBack(TDatabase &data)
 {
     TTransaction transaction(data);
     PutVersionBack(data);
-    for (const auto &[table, inserts] : ProgramRows().asKeyValueRange()) {
+    const QMap<QString, QStringList> rows = ProgramRows();
+    QStringList counts;
+    for (const QString &table : rows.keys()) {
         const auto ofProgram = RowsOfProgram.find(table);
-        const QString count =
-            "SELECT COUNT(*) FROM " + table + (ofProgram == RowsOfProgram.end() ? "" : " WHERE " + ofProgram->second);
-        if (data.Row(count)->first().toInt() >= inserts.size())
+        counts << "(SELECT COUNT(*) FROM " + table
+                      + (ofProgram == RowsOfProgram.end() ? "" : " WHERE " + ofProgram->second) + ')';
+    }
+    QVariantList present = *data.Row("SELECT " + counts.join(", ") + " FROM RDB$DATABASE");
+    for (const auto &[table, inserts] : rows.asKeyValueRange()) {
+        if (present.takeFirst().toInt() >= inserts.size())
             continue;
         for (const QString &row : inserts) {
             try {

@@ -2,9 +2,14 @@
 
 #include "frame/data/appprops.h"
 
-bool ModuleInUse(TModule module)
+QSet<TModule> ModulesInUse()
 {
     const TAppProps modules = GetAppProp("CFG_MODULOS", AppPropOwner::Everybody);
     const QString settings[] = {modules.prop1, modules.prop2, modules.prop3, modules.prop4};
-    return settings[int(module)] != "0";
+    QSet<TModule> inUse;
+    for (int module = 0; module < int(std::size(settings)); ++module) {
+        if (settings[module] != "0")
+            inUse << TModule(module);
+    }
+    return inUse;
 }

@@ -19,9 +19,9 @@ static bool Store(const QString &table, QVariantMap values, const QString &name,
     try {
         TTransaction transaction;
         const qint64 changed =
-            ExecSQL("UPDATE " + table + " SET " + changes.join(", ")
-                        + " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
-                    values);
+            ExecSQLCounted("UPDATE " + table + " SET " + changes.join(", ")
+                               + " WHERE CODIGO_UTILIZADOR = :OWNER AND PROPNAME = :NAME ORDER BY ID ROWS 1",
+                           values);
         if (changed == 0)
             ExecSQL("INSERT INTO " + table + " (CODIGO_UTILIZADOR, PROPNAME, " + columns.join(", ")
                         + ") VALUES (:OWNER, :NAME, :" + columns.join(", :") + ")",

@@ -62,9 +62,14 @@ bool RowExists(const QString &sql, const TParams &params)
     return ReadRow(sql, params).has_value();
 }
 
-qint64 ExecSQL(const QString &sql, const TParams &params)
+void ExecSQL(const QString &sql, const TParams &params)
 {
-    return TDatabase::Main().Execute(sql, params);
+    TDatabase::Main().Execute(sql, params);
+}
+
+qint64 ExecSQLCounted(const QString &sql, const TParams &params)
+{
+    return TDatabase::Main().ExecuteCounted(sql, params);
 }
 
 int InsertRow(const QString &table, const TParams &columns, const QString &keyColumn)
@@ -99,7 +104,7 @@ static void ChangeOneRow(const QString &statement, const TParams &key, TParams p
 {
     const QString sql = statement + WhereKey(key, params);
     TTransaction transaction;
-    if (ExecSQL(sql, params) != 1)
+    if (ExecSQLCounted(sql, params) != 1)
         ThrowRecordChanged();
     transaction.Commit();
 }

@@ -83,8 +83,9 @@ void ForEachRow(const QString &sql, const TParams &params, const std::function<v
 QVariant ReadValue(const QString &sql, const TParams &params = {});
 bool RowExists(const QString &sql, const TParams &params = {});
 
-// Answers the number of rows changed.
-qint64 ExecSQL(const QString &sql, const TParams &params = {});
+void ExecSQL(const QString &sql, const TParams &params = {});
+// Answers the number of rows changed, for which it has to ask the server once more.
+qint64 ExecSQLCounted(const QString &sql, const TParams &params = {});
 // Answers what the database put into the key column, when one is named.
 int InsertRow(const QString &table, const TParams &columns, const QString &keyColumn = {});
 // These change exactly the one row that the key names, or nothing and raise EDatabaseError::RecordChanged.

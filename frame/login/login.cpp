@@ -46,12 +46,10 @@ TLoginCheck CheckLogin(const QString &login, const QString &password)
 
 std::optional<TLoginUser> LoneBuiltInUser()
 {
-    if (GetCountVal("USERS", "*", "").toInt() != 1)
+    const std::vector<TRow> users = ReadRows("SELECT FIRST 2 " + UserColumns + " FROM USERS");
+    if (users.size() != 1 || users[0].Text("LOGIN") != BuiltInLogin)
         return {};
-    const auto row = ReadRow("SELECT " + UserColumns + " FROM USERS");
-    if (!row || row->Text("LOGIN") != BuiltInLogin)
-        return {};
-    return UserOf(*row);
+    return UserOf(users[0]);
 }
 
 std::vector<TLoginTile> UsersWhoMayEnter(bool supervisorsOnly)

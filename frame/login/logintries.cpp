@@ -36,7 +36,8 @@ TAnswerCheck TrySecret(int userCode, const QString &failure, const std::function
     if (next.isValid() && next > now && next <= now.addSecs(LongestWait))
         return {.secondsToWait = int(now.secsTo(next))};
     if (isRight()) {
-        ForgetFailedTries(userCode);
+        if (tries != TAppProps())
+            ForgetFailedTries(userCode);
         transaction.Commit();
         return {.right = true};
     }

@@ -91,10 +91,11 @@ void ChangePassword(int userCode, const QString &password, const TRecoveryQuesti
         values["ANSWER"] = HashSecret(question.type == TRecoveryQuestion::None ? QString() : answer);
     }
     TTransaction transaction;
-    if (ExecSQL("UPDATE USERS SET PASSWD = :PASSWD, USR_REDEF_PASSWD = '0', USR_PASSWD_DATE = CURRENT_TIMESTAMP(0),"
-                " USR_RECOV_TYPE = :TYPE, USR_RECOV_QST = :QUESTION"
-                    + answerChange + " WHERE CODIGO_UTILIZADOR = :CODE",
-                values)
+    if (ExecSQLCounted(
+            "UPDATE USERS SET PASSWD = :PASSWD, USR_REDEF_PASSWD = '0', USR_PASSWD_DATE = CURRENT_TIMESTAMP(0),"
+            " USR_RECOV_TYPE = :TYPE, USR_RECOV_QST = :QUESTION"
+                + answerChange + " WHERE CODIGO_UTILIZADOR = :CODE",
+            values)
         != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador já não existe.");
     ForgetFailedTries(userCode);

@@ -57,7 +57,7 @@ static void Remember(const TAppProps &use)
     TParams values = MarkKey();
     values.insert({{"P1", use.prop1}, {"P2", use.prop2}, {"P3", use.prop3}});
     try {
-        if (ExecSQL("UPDATE APP_PROPS SET PROP1 = :P1, PROP2 = :P2, PROP3 = :P3" + AtMark, values) > 0
+        if (ExecSQLCounted("UPDATE APP_PROPS SET PROP1 = :P1, PROP2 = :P2, PROP3 = :P3" + AtMark, values) > 0
             || SetAppProp(UseMark, use, AppPropOwner::Everybody))
             return;
     } catch (const EDatabaseError &error) {

@@ -63,16 +63,17 @@ static QString PasswordKey()
     return WorkstationSetting(KeyPrefixSetting) + ScrambleName;
 }
 
-// The ways in which a password may have been stored, the oldest first. Whoever sets up a workstation types it in clear.
+// The ways in which a password may have been stored, that of this version first. Whoever sets up a workstation types it
+// in clear.
 static QStringList PossiblePasswords(const QString &stored)
 {
-    QStringList passwords{DescrambleStr(stored, PasswordKey(), 5).trimmed()};
+    QStringList passwords;
     try {
         passwords << DecryptStr(stored, PasswordKey()).trimmed();
     } catch (const EDatabaseError &) {
         // Not enciphered.
     }
-    return passwords << stored;
+    return passwords << DescrambleStr(stored, PasswordKey(), 5).trimmed() << stored;
 }
 
 static bool StorePassword(const QString &password)
@@ -297,10 +298,12 @@ void LogOutTheCutOff()
 
 static bool RestoreRuns()
 {
-    const QVariant shutdown = GetFldVal("MON$DATABASE", "", "MON$SHUTDOWN_MODE");
     const QVariant whole = GetFldVal("ZOR", "", "ID");
-    return shutdown.toInt() != 0 || (!whole.isNull() && whole.toInt() == 0)
-           || GetCountVal("MON$CONTEXT_VARIABLES", "*", "MON$VARIABLE_NAME = " + SQLStr(ExclusiveSession)).toInt() > 0;
+    return (!whole.isNull() && whole.toInt() == 0)
+           || RowExists(
+               "SELECT 1 FROM MON$DATABASE WHERE MON$SHUTDOWN_MODE <> 0 OR EXISTS"
+               "(SELECT 1 FROM MON$CONTEXT_VARIABLES WHERE MON$VARIABLE_NAME = :NAME)",
+               {{"NAME", ExclusiveSession}});
 }
 
 void ConnectUnattended()

@@ -60,8 +60,8 @@ static bool IsOwnSession()
 // False when there was none.
 static bool ForgetFreedSession(int code)
 {
-    return ExecSQL("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :MARK",
-                   {{"USER_CODE", code}, {"MARK", FreedMark}})
+    return ExecSQLCounted("DELETE FROM APP_PROPS WHERE CODIGO_UTILIZADOR = :USER_CODE AND PROPNAME = :MARK",
+                          {{"USER_CODE", code}, {"MARK", FreedMark}})
            > 0;
 }
 

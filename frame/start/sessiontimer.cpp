@@ -55,6 +55,27 @@ public:
 
     void NameAtEnd(const QString &document) { m_lastIssued = "\r\rÚltimo documento emitido aqui: " + document; }
 
+    void EndUnattended()
+    {
+        m_unattended = true;
+        m_closing.start();
+        // The desktop may wait for the answer only.
+        CloseScreens();
+    }
+
+    bool EndsUnattended() const { return m_unattended; }
+
+    void LeaveAtExit()
+    {
+        if (!TDatabase::Main().Connected())
+            return;
+        for (QWidget *screen : QApplication::topLevelWidgets()) {
+            if (auto *work = dynamic_cast<TKeptWork *>(screen); work && screen->isVisible())
+                Keep(*work);
+        }
+        MarkUserLoggedOut("Saiu da Aplicação.");
+    }
+
     void Start()
     {
         m_started = true;
@@ -76,7 +97,8 @@ public:
             m_minute.start();
         } else if (!enabled) {
             m_minute.stop();
-            m_closing.stop();
+            if (!m_unattended)
+                m_closing.stop();
         }
     }
 
@@ -143,7 +165,13 @@ private:
     void Leave()
     {
         m_minute.stop();
-        if (TMainWindow *window = TMainWindow::Current())
+        TMainWindow *window = TMainWindow::Current();
+        if (window && m_unattended) {
+            window->CloseProgram();
+            QCoreApplication::exit();
+            return;
+        }
+        if (window)
             window->Window()->hide();
         m_leaves = true;
         QCoreApplication::exit();
@@ -165,6 +193,7 @@ private:
     QTimer m_minute;
     QTimer m_closing;
     bool m_started = false;
+    bool m_unattended = false;
     bool m_leaves = false;
     int m_minutes = 0;
     QString m_reason;
@@ -195,6 +224,21 @@ int RunSession()
 void SessionTimerTick()
 {
     SessionTimer().Tick();
+}
+
+void EndUnattended()
+{
+    SessionTimer().EndUnattended();
+}
+
+bool EndsUnattended()
+{
+    return SessionTimer().EndsUnattended();
+}
+
+void LeaveAtExit()
+{
+    SessionTimer().LeaveAtExit();
 }
 
 void NameAtSessionEnd(const QString &document)

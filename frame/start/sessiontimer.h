@@ -21,6 +21,12 @@ void StartSessionTimer(QLabel *statusLabel);
 // The application's event loop, up to the word that the session has ended.
 int RunSession();
 void SessionTimerTick();
+// The same when the desktop or the system ends the program: without a message, and at once.
+void EndUnattended();
+// Nobody waits for a backup then.
+bool EndsUnattended();
+// Where the process ends already, and no screen can go on.
+void LeaveAtExit();
 // The last document issued here, for whoever is disconnected before he has seen that it exists.
 void NameAtSessionEnd(const QString &document);
 // Pauses the timer around work in which the session may look closed.

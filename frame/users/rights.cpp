@@ -29,27 +29,33 @@ void ApplyMenuRights()
     TMainWindow *window = TMainWindow::Current();
     if (!window || !window->MainMenu())
         return;
+    bool supervisor = false;
     QSet<QString> withheld;
-    ForEachRow("SELECT UMNNOMEMENUITEM FROM USERSMENU WHERE UMNCODUTILIZ = :USER_CODE",
-               {{"USER_CODE", CurrentUserCode()}},
-               [&withheld](const TRow &row) { withheld << row.At(0).toString().toLower(); });
-    ApplyItemRights(window->MainMenu()->actions(), IsSupervisor(CurrentUserCode()), withheld);
+    ForEachRow(
+        "SELECT SUPERVISIONA, UMNNOMEMENUITEM FROM USERS LEFT JOIN USERSMENU ON UMNCODUTILIZ = CODIGO_UTILIZADOR"
+        " WHERE CODIGO_UTILIZADOR = :USER_CODE",
+        {{"USER_CODE", CurrentUserCode()}}, [&](const TRow &row) {
+            supervisor = row.Flag("SUPERVISIONA");
+            withheld << row.Text("UMNNOMEMENUITEM").toLower();
+        });
+    ApplyItemRights(window->MainMenu()->actions(), supervisor, withheld);
+}
+
+QSet<int> WithheldRights()
+{
+    QSet<int> withheld;
+    ForEachRow("SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE",
+               {{"USER_CODE", CurrentUserCode()}}, [&withheld](const TRow &row) { withheld << row.At(0).toInt(); });
+    return withheld;
 }
 
 QString GetBrowseRights()
 {
-    QString rights(BrowseRight::Count, '1');
-    ForEachRow(
-        "SELECT UOUTLUOUTID FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID BETWEEN :LAST_RIGHT AND -1",
-        {{"USER_CODE", CurrentUserCode()}, {"LAST_RIGHT", -BrowseRight::Count}},
-        [&rights](const TRow &row) { rights[-row.At(0).toInt() - 1] = '0'; });
+    const QSet<int> withheld = WithheldRights();
+    QString rights;
+    for (int right = 1; right <= BrowseRight::Count; ++right)
+        rights += withheld.contains(-right) ? '0' : '1';
     return rights;
-}
-
-bool HasOtherRight(int id)
-{
-    return !RowExists("SELECT 1 FROM USERSOUTROS WHERE UOUTCODUTILIZ = :USER_CODE AND UOUTLUOUTID = :RIGHT_ID",
-                      {{"USER_CODE", CurrentUserCode()}, {"RIGHT_ID", id}});
 }
 
 bool IsSupervisor(int userCode)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 
 // What a user may do. The database holds what is withheld (USERSMENU: items of the main menu by component name,
@@ -22,6 +23,10 @@ constexpr int Off = -1;
 void ApplyMenuRights();
 // A '1' or '0' for each BrowseRight.
 QString GetBrowseRights();
-// A right of LISTA_USERSOUTROS.
-bool HasOtherRight(int id);
+// The rights of LISTA_USERSOUTROS that the current user lacks.
+QSet<int> WithheldRights();
+inline bool HasOtherRight(int id)
+{
+    return !WithheldRights().contains(id);
+}
 bool IsSupervisor(int userCode);

@@ -163,7 +163,8 @@ void ChangeUser(const TUser &before, const TUser &user, const QString &password)
     const bool rightsDiffer =
         stored.withheldMenuItems != before.withheldMenuItems || stored.withheldRights != before.withheldRights;
     if ((rightsChanged && rightsDiffer)
-        || ExecSQL("UPDATE USERS SET " + changes.join(", ") + " WHERE CODIGO_UTILIZADOR = :CODE" + unchanged, values)
+        || ExecSQLCounted("UPDATE USERS SET " + changes.join(", ") + " WHERE CODIGO_UTILIZADOR = :CODE" + unchanged,
+                          values)
                != 1)
         throw EDatabaseError(EDatabaseError::RecordChanged, "Este utilizador foi entretanto alterado noutro posto.");
     if (rightsChanged)

@@ -45,14 +45,27 @@ void TKeyCombo::SetChoices(const TChoices &choices)
 {
     QVariantMap params = choices.params;
     params["EMPRESA"] = CurrentCompanyId();
-    const auto rows = ReadRows(OfferedRecords(choices), params);
+    QList<std::pair<QString, int>> entries = choices.leading;
+    ForEachRow(OfferedRecords(choices), params,
+               [&entries](const TRow &row) { entries.emplace_back(row.Text("DESCR"), row.Int("COD")); });
+    Offer(choices, entries);
+}
+
+void TKeyCombo::ShareChoices(const TKeyCombo &read)
+{
+    QList<std::pair<QString, int>> entries;
+    for (int i = 0; i < read.m_offered; ++i)
+        entries.emplace_back(read.itemText(i), read.itemData(i).toInt());
+    Offer(read.m_choices, entries);
+}
+
+void TKeyCombo::Offer(const TChoices &choices, const QList<std::pair<QString, int>> &entries)
+{
     const int chosen = Key();
     m_choices = choices;
     clear();
-    for (const auto &[text, key] : choices.leading)
+    for (const auto &[text, key] : entries)
         addItem(text, key);
-    for (const TRow &row : rows)
-        addItem(row.Text("DESCR"), row.Int("COD"));
     m_offered = count();
     SetKey(chosen);
 }

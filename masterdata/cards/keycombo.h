@@ -36,6 +36,8 @@ public:
 
     // Reads the entries; what was chosen stays chosen.
     void SetChoices(const TChoices &choices);
+    // Takes the entries that another list has just read.
+    void ShareChoices(const TKeyCombo &read);
 
     // 0 = no choice.
     int Key() const { return currentData().toInt(); }
@@ -56,6 +58,7 @@ protected:
 private:
     bool MayOpenTable() const;
     void OpenTable();
+    void Offer(const TChoices &choices, const QList<std::pair<QString, int>> &entries);
 
     TChoices m_choices;
     int m_offered = 0;  // the entries behind these are only in use

@@ -15,6 +15,8 @@
 
 int ExistingLoadingPlace(int id)
 {
+    if (id == 0)
+        return 0;
     const auto row = TDatabase::Main().Row("SELECT ELC_ID FROM EMP_LOCAIS_CARGA WHERE ELC_ID = :ID", {{"ID", id}});
     return row ? row->first().toInt() : 0;
 }

@@ -70,7 +70,7 @@ QString CountryCode(int country)
 
 int HomeCountry()
 {
-    return ReadValue("SELECT ID_NACION FROM LIVRO_NACION WHERE ID_EMPRESA = 0 AND NAC_ABREV = 'PT'").toInt();
+    return ReadValue(HomeCountryQuery).toInt();
 }
 
 bool IsTaxNumberWrong(const QString &taxNumber, int country)

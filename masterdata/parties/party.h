@@ -80,6 +80,8 @@ QString PartyDescription(const QString &name, const QString &taxNumber);
 bool IsTaxNumberWrong(const QString &taxNumber, int country);
 // Two letters; empty for a country that is not there.
 QString CountryCode(int country);
+inline constexpr char HomeCountryQuery[] =
+    "SELECT ID_NACION FROM LIVRO_NACION WHERE ID_EMPRESA = 0 AND NAC_ABREV = 'PT'";
 int HomeCountry();
 int NextPartyNumber(const TPartyKind &kind);
 // Turns a stored record into a new one like it. A consent is personal and is not copied.

@@ -217,23 +217,39 @@ static void SetProperty(const TDatabaseLogin &login, unsigned char property, int
     status.Check();
 }
 
-static int SweepInterval(Firebird::IAttachment *attachment)
+namespace {
+
+struct TConnectionInfo
 {
-    constexpr unsigned char Item = isc_info_sweep_interval;
-    unsigned char answer[16] = {};
+    qint64 id = 0;
+    qint64 sweepInterval = 0;
+};
+
+}  // namespace
+
+// Nothing when the connection is lost already, which the next statement tells.
+static TConnectionInfo InfoOf(Firebird::IAttachment *attachment)
+{
+    constexpr unsigned char Items[] = {isc_info_attachment_id, isc_info_sweep_interval};
+    unsigned char answer[32] = {isc_info_end};
     TStatus status;
-    attachment->getInfo(&status, 1, &Item, sizeof answer, answer);
-    status.Check();
-    return answer[0] == Item ? qFromLittleEndian<qint32>(answer + 3) : 0;
+    attachment->getInfo(&status, sizeof Items, Items, sizeof answer, answer);
+    std::map<int, qint64> values;
+    for (const unsigned char *item = answer; *item != isc_info_end;) {
+        const auto length = short(isc_portable_integer(item + 1, 2));
+        values[*item] = isc_portable_integer(item + 3, length);
+        item += 3 + length;
+    }
+    return {values[isc_info_attachment_id], values[isc_info_sweep_interval]};
 }
 
 // Where a process was killed while it committed, the engine's sweep passes over some of the pages that it had written,
 // and then counts its transaction as committed: weeks later half a document would be there.
-static void ForbidSweeping(const TDatabaseLogin &login, Firebird::IAttachment *attachment)
+static void ForbidSweeping(const TDatabaseLogin &login, const TConnectionInfo &connection)
 {
     try {
         // Nothing has begun a transaction yet, and no sweep begins without one.
-        if (SweepInterval(attachment) != 0)
+        if (connection.sweepInterval != 0)
             SetProperty(login, isc_dpb_sweep_interval, 0);
     } catch (const EDatabaseError &error) {
         qWarning("The database may still be swept: %s", qPrintable(error.Detail()));
@@ -254,7 +270,7 @@ static void KeepFromInheriting(const TDatabaseLogin &login)
     }
 }
 
-static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket)
+static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket, qint64 &id)
 {
     const bool remote = TDatabase::IsRemotePath(login.database);
     remote ? RequireServer(login.database) : RequireFile(login.database);
@@ -265,9 +281,11 @@ static Firebird::IAttachment *Attach(const TDatabaseLogin &login, int &socket)
     Firebird::IAttachment *attachment = FirebirdMaster()->getDispatcher()->attachDatabase(
         &status, login.database.toUtf8().constData(), block.Length(), block.Data());
     status.Check();
-    ForbidSweeping(login, attachment);
+    const TConnectionInfo info = InfoOf(attachment);
+    ForbidSweeping(login, info);
     KeepFromInheriting(login);
     socket = remote ? EndSilentConnections(login.database) : -1;
+    id = info.id;
     return attachment;
 }
 
@@ -298,7 +316,7 @@ void TDatabase::Connect(const TDatabaseLogin &login)
 {
     const TDamageIn data(this == &Main() ? TDamageIn::Business : DataOf(login));
     Disconnect();
-    d->attachment = Attach(login, d->socket);
+    d->attachment = Attach(login, d->socket, d->id);
     d->losses = LostConnections();
     m_login = login;
 }
@@ -340,8 +358,9 @@ void TDatabase::Reconnect()
     waited.start();
     Firebird::IAttachment *attachment = nullptr;
     int socket = -1;
+    qint64 id = 0;
     try {
-        attachment = Attach(m_login, socket);
+        attachment = Attach(m_login, socket, id);
     } catch (const EDatabaseError &) {
         // A server that is out of reach keeps the user waiting at each try. What else the same action reads fails at
         // once; the next action tries again.
@@ -362,6 +381,24 @@ void TDatabase::Reconnect()
     const QScopedValueRollback<int> restoring(d->visits, 1);
     for (const auto &[name, value] : d->sessionValues)
         SetSessionValue(name, value);
+    EndOwnConnection(std::exchange(d->id, id));
+}
+
+// Where the network failed, the server takes the old connection for alive for hours, with its locks.
+void TDatabase::EndOwnConnection(qint64 id)
+{
+    if (!IsRemote())
+        return;
+    try {
+        // After a restore the ids begin anew, and it may be another workstation's.
+        Execute(
+            "DELETE FROM MON$ATTACHMENTS O WHERE O.MON$ATTACHMENT_ID = :LIGACAO AND EXISTS"
+            " (SELECT 1 FROM MON$ATTACHMENTS A WHERE A.MON$ATTACHMENT_ID = CURRENT_CONNECTION"
+            " AND A.MON$REMOTE_HOST = O.MON$REMOTE_HOST AND A.MON$REMOTE_PID = O.MON$REMOTE_PID)",
+            {{"LIGACAO", id}});
+    } catch (const EDatabaseError &error) {
+        qWarning("The connection that was lost goes on holding its locks: %s", qPrintable(error.Detail()));
+    }
 }
 
 void TDatabase::Create(const TDatabaseLogin &login)
@@ -502,14 +539,20 @@ private:
 
 }  // namespace
 
-qint64 TDatabase::Execute(const QString &sql, const QVariantMap &params)
+qint64 TDatabase::Run(const QString &sql, const QVariantMap &params, bool counted)
 {
     const TDamageIn data(DataOf(m_login));
     RequireConnection();
     if (ChangesSchema(sql))
         d->statements.clear();
     TStep step(d->writer, d->writer ? nullptr : d->StartTransaction(Private::Access::Write));
-    const qint64 changed = Private::Lease(*d, step.transaction, sql, params).Statement().Execute(step.transaction);
+    qint64 changed = 0;
+    {
+        Private::Lease lease(*d, step.transaction, sql, params);
+        lease.Statement().Execute(step.transaction);
+        if (counted)
+            changed = lease.Statement().ChangedRows();
+    }
     step.Commit();
     return changed;
 }
@@ -559,8 +602,8 @@ void TDatabase::Rows(const QString &sql, const QVariantMap &params, const TRowVi
             };
             if (statement.HasCursor())
                 statement.Fetch(step.transaction, row, visitRow);
-            // RETURNING answers a row of nulls when no row was changed.
-            else if (statement.Execute(step.transaction, &row) > 0 || executes.match(sql).hasMatch())
+            else if (statement.Execute(step.transaction, &row);
+                     !statement.IsNull(row) || executes.match(sql).hasMatch())
                 visitRow();
         }
         step.Commit();
@@ -713,8 +756,10 @@ int TRowLock::Lock(const QString &sql, const QVariantMap &params)
     try {
         TStatement statement(d.attachment, m_transaction, sql, params);
         // An update holds its rows just as well.
-        if (!statement.HasCursor())
-            return int(statement.Execute(m_transaction));
+        if (!statement.HasCursor()) {
+            statement.Execute(m_transaction);
+            return int(statement.ChangedRows());
+        }
         std::vector<unsigned char> row;
         int count = 0;
         statement.Fetch(m_transaction, row, [&count] { return ++count > 0; });

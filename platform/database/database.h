@@ -53,8 +53,9 @@ public:
     bool IsRemote() const { return IsRemotePath(m_login.database); }
     static bool IsRemotePath(const QString &database);
 
-    // Runs a statement and tells how many rows it changed.
-    qint64 Execute(const QString &sql, const QVariantMap &params = {});
+    void Execute(const QString &sql, const QVariantMap &params = {}) { Run(sql, params, false); }
+    // Answers the number of rows changed, for which it has to ask the server once more.
+    qint64 ExecuteCounted(const QString &sql, const QVariantMap &params = {}) { return Run(sql, params, true); }
     // Runs a statement that answers one row (INSERT ... RETURNING, a SELECT of which the first row counts).
     std::optional<QVariantList> Row(const QString &sql, const QVariantMap &params = {});
     // The same for all rows, until the visit answers false. The names tell each column's place among the values.
@@ -83,6 +84,8 @@ private:
     friend class TQuery;
     void RequireConnection();
     void Reconnect();
+    void EndOwnConnection(qint64 id);
+    qint64 Run(const QString &sql, const QVariantMap &params, bool counted);
 
     struct Private;
     std::unique_ptr<Private> d;

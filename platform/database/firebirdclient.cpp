@@ -225,6 +225,9 @@ static std::vector<TColumn> ReadMetadata(Firebird::IMessageMetadata *metadata)
     return columns;
 }
 
+// The character set of bytes that are no text.
+static constexpr unsigned Octets = 1;
+
 // Days are counted from 17 November 1858, the time of day in ten-thousandths of a second.
 static constexpr qint64 FirstDay = 2400001;
 
@@ -270,7 +273,11 @@ QVariant ReadColumn(const TColumn &column, const unsigned char *data)
         const auto stamp = Read<ISC_TIMESTAMP>(data);
         return MomentOf(QDate::fromJulianDay(FirstDay + stamp.timestamp_date), time(stamp.timestamp_time));
     }
-    case SQL_VARYING: return FromAnsi(reinterpret_cast<const char *>(data) + 2, Read<quint16>(data));
+    case SQL_VARYING: {
+        const auto *text = reinterpret_cast<const char *>(data) + 2;
+        const auto length = Read<quint16>(data);
+        return column.charSet == Octets ? QVariant(QByteArray(text, length)) : QVariant(FromAnsi(text, length));
+    }
     case SQL_TEXT: {
         auto length = qsizetype(column.length);
         while (length > 0 && data[length - 1] == ' ')
@@ -557,7 +564,7 @@ void TStatement::Bind(Firebird::ITransaction *transaction, const QVariantMap &pa
     }
 }
 
-qint64 TStatement::Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row)
+void TStatement::Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row)
 {
     TStatus status;
     std::vector<unsigned char> ignored;
@@ -565,7 +572,20 @@ qint64 TStatement::Execute(Firebird::ITransaction *transaction, std::vector<unsi
     output.assign(m_out->getMessageLength(&status), 0);
     m_handle->execute(&status, transaction, m_in, m_input.data(), m_columns.empty() ? nullptr : m_out, output.data());
     status.Check();
-    return qint64(m_handle->getAffectedRecords(&status));
+}
+
+qint64 TStatement::ChangedRows()
+{
+    TStatus status;
+    const auto changed = qint64(m_handle->getAffectedRecords(&status));
+    status.Check();
+    return changed;
+}
+
+bool TStatement::IsNull(const std::vector<unsigned char> &row) const
+{
+    return std::ranges::all_of(m_columns,
+                               [&row](const TColumn &one) { return Read<qint16>(row.data() + one.nullOffset) != 0; });
 }
 
 Firebird::IResultSet *TStatement::OpenCursor(Firebird::ITransaction *transaction)

@@ -31,7 +31,8 @@ inline constexpr int DatabasePageSize = 4096, DatabaseBuffers = 8192;
 
 // For every connection to a server. By default the client also answers one that cannot prove to know the password, with
 // a weak hash of it, and then talks to it in clear.
-inline constexpr char ServerRules[] = "AuthClient = Srp256, Srp\nWireCrypt = Required";
+// Other providers would ask again for a database that the server has said is not there.
+inline constexpr char ServerRules[] = "AuthClient = Srp256, Srp\nWireCrypt = Required\nProviders = Remote";
 
 // The outcome of a call of the client interface, which takes its address.
 class TStatus : public Firebird::CheckStatusWrapper
@@ -114,7 +115,11 @@ public:
     Firebird::IMessageMetadata *OutMetadata() const { return m_out; }
 
     void Bind(Firebird::ITransaction *transaction, const QVariantMap &params);
-    qint64 Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row = nullptr);
+    void Execute(Firebird::ITransaction *transaction, std::vector<unsigned char> *row = nullptr);
+    // By the last execution.
+    qint64 ChangedRows();
+    // RETURNING answers such a row when no row was changed.
+    bool IsNull(const std::vector<unsigned char> &row) const;
     Firebird::IResultSet *OpenCursor(Firebird::ITransaction *transaction);
     // Puts one row after the other into the buffer, for as long as the visit answers true.
     void Fetch(Firebird::ITransaction *transaction, std::vector<unsigned char> &row,
@@ -154,6 +159,7 @@ struct TDatabase::Private : TScopes
 
     Firebird::IAttachment *attachment = nullptr;
     int socket = -1;                           // to its server
+    qint64 id = 0;                             // which the server gave it
     Firebird::ITransaction *reader = nullptr;  // for all reading outside of a scope; holds nothing back
     std::vector<TScopes> suspended;            // by TApart
     int epoch = 0;                             // grows when all work is ended, so that older scopes know

@@ -367,14 +367,14 @@ void TQuery::WriteTable(Change change)
     }
     if (change == Change::Delete) {
         RequireOneRow(
-            m_database.Execute("DELETE FROM " + m_updateTable + " WHERE " + conditions.join(" AND "), params));
+            m_database.ExecuteCounted("DELETE FROM " + m_updateTable + " WHERE " + conditions.join(" AND "), params));
     } else if (change == Change::Modify) {
         if (columns.isEmpty())
             return;
         QStringList sets;
         for (const QString &column : columns)
             sets << column + " = :" + column;
-        RequireOneRow(m_database.Execute(
+        RequireOneRow(m_database.ExecuteCounted(
             "UPDATE " + m_updateTable + " SET " + sets.join(", ") + " WHERE " + conditions.join(" AND "), params));
     } else {
         const auto keys = m_database.Row("INSERT INTO " + m_updateTable + " (" + columns.join(", ") + ") VALUES ("

@@ -16,7 +16,11 @@ public:
     void SetRule(const std::function<std::optional<QString>(const QString &typed)> &rule, const QString &refusal);
 
     QString Refusal() const override;
-    bool TakesScans() const override { return true; }
+    // Whoever goes on to the goods need not leave a line that is complete.
+    bool TakesScan(const QString &, const QString &before) const override
+    {
+        return before.isEmpty() || !m_rule(before);
+    }
 
 Q_SIGNALS:
     // The user left a valid code, or none, in the line.

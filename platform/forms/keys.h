@@ -8,6 +8,11 @@ inline bool IsEnter(const QKeyEvent *event)
     return event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
 }
 
+inline bool OnlyShifts(const QKeyEvent *event)
+{
+    return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
+}
+
 // The keypad's keys count as plain ones.
 inline Qt::KeyboardModifiers HeldKeys(const QKeyEvent *event)
 {

@@ -56,8 +56,8 @@ private:
     void Send(TKey key);
 
     std::deque<TWaiting> m_waiting;
-    bool m_isUnderWay = false;  // a key that was sent by way of the desktop
-    bool m_isLate = false;
+    xcb_window_t m_home = 0;    // never shown, and so never closed
+    bool m_isUnderWay = false;  // a key that was sent there by way of the desktop
     QBasicTimer m_next;
     TKey m_released = {};
     const QWidget *m_pressedIn = nullptr;
@@ -68,9 +68,8 @@ private:
 }  // namespace
 
 static TKeyQueue *queue = nullptr;
-static constexpr int Pause = 5;         // between two looks, in milliseconds
-static constexpr int LongestWay = 200;  // of a key to the desktop and back
-static constexpr uint8_t Sent = 0x80;   // marks the events that programs send
+static constexpr int Pause = 5;        // between two looks, in milliseconds
+static constexpr uint8_t Sent = 0x80;  // marks the events that programs send
 
 // Null on another desktop than X11.
 static xcb_connection_t *Connection()
@@ -82,16 +81,6 @@ static xcb_connection_t *Connection()
 static bool IsPress(const TKey &key)
 {
     return (key.response_type & ~Sent) == XCB_KEY_PRESS;
-}
-
-static bool IsSame(const TKey &a, const TKey &b)
-{
-    return a.detail == b.detail && a.time == b.time;
-}
-
-static bool IsCommand(const TKey &key)
-{
-    return key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1);
 }
 
 static xcb_keysym_t SymbolOf(const TKey &key, int column = 0)
@@ -107,11 +96,17 @@ static bool IsKeypad(xcb_keysym_t symbol)
     return symbol >= XK_KP_Home && symbol <= XK_KP_9;
 }
 
+static bool IsAccent(xcb_keysym_t symbol)
+{
+    return symbol >= XK_dead_grave && symbol <= XK_dead_horn;
+}
+
 // Also when it is let go.
 static bool IsOfText(const TKey &key)
 {
     const xcb_keysym_t symbol = SymbolOf(key);
-    return !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol));
+    const bool isCommand = key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1);
+    return !isCommand && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol) || IsAccent(symbol));
 }
 
 static bool Writes(const TKey &key)
@@ -152,7 +147,7 @@ bool TKeyQueue::IsHeldOver(const TKey &key)
 {
     if (!IsPress(key))
         m_released = key;
-    else if (!IsSame(key, m_released))
+    else if (key.detail != m_released.detail || key.time != m_released.time)
         m_pressedIn = FrontWindow();
     return IsPress(key) && m_pressedIn != FrontWindow();
 }
@@ -183,9 +178,9 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
     } else if (active && OnlyShowsWork(active) && !IsOfText(*key)
                && std::ranges::none_of(m_waiting, Writes, &TWaiting::key)) {
         return false;
-    } else if (m_next.isActive() || m_isLooking || !CanTakeKeys()) {
+    } else if (m_next.isActive() || m_isUnderWay || m_isLooking || !CanTakeKeys()) {
         m_waiting.push_back({*key, FrontWindow()});
-        if (!m_next.isActive())
+        if (!m_next.isActive() && !m_isUnderWay)
             m_next.start(0, this);
         return true;
     }
@@ -209,12 +204,7 @@ bool TKeyQueue::eventFilter(QObject *, QEvent *event)
 
 void TKeyQueue::timerEvent(QTimerEvent *)
 {
-    // Where the program was busy, the key may lie there unread.
-    if (m_isUnderWay && !std::exchange(m_isLate, true)) {
-        m_next.start(LongestWay, this);
-        return;
-    }
-    m_isUnderWay = false;
+    m_next.stop();
     while (!m_waiting.empty()) {
         if (m_isLooking || !CanTakeKeys()) {
             m_next.start(Pause, this);
@@ -228,7 +218,6 @@ void TKeyQueue::timerEvent(QTimerEvent *)
         }
     }
     m_wrote = false;
-    m_next.stop();
 }
 
 bool TKeyQueue::MayEnter(const TWaiting &waiting)
@@ -250,12 +239,13 @@ bool TKeyQueue::MayEnter(const TWaiting &waiting)
 // By way of the desktop, since only Qt's own reader makes a key's text.
 void TKeyQueue::Send(TKey key)
 {
-    key.event = xcb_window_t(QApplication::activeWindow()->winId());
+    if (m_home == 0) {
+        m_home = xcb_generate_id(Connection());
+        xcb_create_window(Connection(), 0, m_home, key.root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+    }
     m_isUnderWay = true;
-    m_isLate = false;
-    xcb_send_event(Connection(), 0, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char *>(&key));
+    xcb_send_event(Connection(), 0, m_home, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char *>(&key));
     xcb_flush(Connection());
-    m_next.start(LongestWay, this);
 }
 
 bool TKeyQueue::HaveText()
@@ -275,7 +265,7 @@ QString TKeyQueue::TakeText()
     for (rest.start(); HaveText() || (!text.isEmpty() && rest.elapsed() < TScannerKeys::LongestHitch);) {
         for (const auto &[key, window] : std::exchange(m_waiting, {})) {
             if (Writes(key)) {
-                text += CharacterOf(key);
+                text += IsAccent(SymbolOf(key)) ? QString() : QString(CharacterOf(key));
                 rest.start();
             } else if (IsPress(key) && SymbolOf(key) == XK_Return) {
                 text += ' ';

@@ -55,6 +55,12 @@ QString TNumberEdit::Refusal() const
     return {};
 }
 
+bool TNumberEdit::TakesScan(const QString &code, const QString &) const
+{
+    static const QRegularExpression amount("^\\d{1,3}$");
+    return code == text() && amount.match(code).hasMatch();
+}
+
 long double TNumberEdit::Value() const
 {
     return Refusal().isEmpty() ? RoundDecimal(*Typed(), m_decimals) : m_value;

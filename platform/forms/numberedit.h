@@ -25,6 +25,8 @@ public:
     void SetValue(long double value);
 
     QString Refusal() const override;
+    // Up to three digits are an amount, however fast they were typed.
+    bool TakesScan(const QString &code, const QString &before) const override;
 
 Q_SIGNALS:
     // The user changed the number.

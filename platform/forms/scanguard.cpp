@@ -9,6 +9,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QWindow>
 
@@ -46,11 +47,11 @@ static TScanInbox *NearestInbox(const QWidget *window)
     return late;
 }
 
-static TScanInbox *Keep(const QWidget *control, const QString &text, bool scanned)
+TScanInbox *HandDown(const QWidget *from, const QString &text, bool scanned)
 {
-    TScanInbox *inbox = OwnInbox(control);
+    TScanInbox *inbox = OwnInbox(from);
     if (!inbox) {
-        inbox = NearestInbox(control);
+        inbox = NearestInbox(from);
         if (!inbox || !inbox->WantsScans())
             QApplication::beep();
     }
@@ -88,7 +89,7 @@ private:
     bool Withholds(QObject *receiver, QKeyEvent *key);
     bool IsOfScan(const QWidget *control) const;
     void TakeUp(const QKeyEvent *key);
-    bool Hold(QWidget *control, const QKeyEvent *key);
+    bool Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp);
     void GiveHeld();
     bool End(QWidget *control, bool isEnter);
     void Forget();
@@ -168,11 +169,12 @@ bool TScanGuard::eventFilter(QObject *object, QEvent *event)
 bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
 {
     keys.Take(key);
-    if (key->type() != QEvent::KeyPress || key->key() == Qt::Key_Shift || key->key() == Qt::Key_CapsLock)
+    if (key->type() != QEvent::KeyPress || OnlyShifts(key))
         return false;
+    const bool isMadeUp = key->timestamp() == 0;
+    if (isMadeUp)
+        key->setTimestamp(quint64(QDeadlineTimer::current().deadline()));
     m_now = key->timestamp();
-    if (m_now == 0)
-        key->setTimestamp(1);  // taken
     if (keys.Begins())
         m_edit = nullptr;
     // Whoever gets the held character may pass the keyboard on, or be gone.
@@ -193,7 +195,7 @@ bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
     if (!control)
         return true;
     if (types && (key->key() != Qt::Key_Space || m_isUnused))
-        return Hold(control, key);
+        return Hold(control, key, isMadeUp);
     if ((IsEnter(key) || key->key() == Qt::Key_Tab) && !HeldKeys(key))
         return End(control, IsEnter(key));
     Forget();
@@ -229,7 +231,7 @@ void TScanGuard::TakeUp(const QKeyEvent *key)
     }
 }
 
-bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
+bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp)
 {
     if (TakesText(control))
         return false;
@@ -238,11 +240,7 @@ bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key)
     m_typedAt = m_now;
     if (keys.Begins())
         m_list = nullptr;
-    // Keys that another program makes up may have no time.
-    if (m_now == 0)
-        GiveHeld();
-    else
-        m_wait.start();
+    isMadeUp ? GiveHeld() : m_wait.start();
     return true;
 }
 
@@ -291,7 +289,7 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     if (isInText && !OwnInbox(control)) {
         const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
         const auto *value = qobject_cast<TValueEdit *>(control);
-        if (!value || value->TakesScans() || (grid && grid->WantsScans())) {
+        if (!value || value->TakesScan(code, m_before) || (grid && grid->WantsScans())) {
             // A window that is not the program's own would be confirmed.
             return qobject_cast<QDialog *>(control->window()) && !qobject_cast<TForm *>(control->window());
         }
@@ -300,7 +298,7 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     } else if (!isInVain && !isInText) {
         return false;
     }
-    if (TScanInbox *inbox = Keep(control, code.isEmpty() ? typed : code, !code.isEmpty()))
+    if (TScanInbox *inbox = HandDown(control, code.isEmpty() ? typed : code, !code.isEmpty()))
         inbox->HandOver();
     return true;
 }
@@ -325,11 +323,6 @@ void GuardFromScans()
 const TScannerKeys &ScannerKeys()
 {
     return Guard().keys;
-}
-
-void HandDown(const QWidget *window, const QString &text, bool scanned)
-{
-    Keep(window, text, scanned);
 }
 
 void PressAtOnce(QWidget *form)
@@ -367,7 +360,6 @@ QStringList TScanInbox::TakeCodes(const QWidget *window)
 {
     QStringList texts;
     for (TScanInbox *inbox : window ? window->findChildren<TScanInbox *>() : QList<TScanInbox *>()) {
-        inbox->m_waiting.stop();
         for (const auto &[text, scanned] : std::exchange(inbox->m_codes, {}))
             texts << text;
     }
@@ -381,18 +373,25 @@ bool TScanInbox::WantsScans() const
 
 void TScanInbox::Keep(const QString &text, bool scanned)
 {
+    // The letter of an answer.
+    if (!scanned && text.size() == 1 && text[0].isLetter())
+        return QApplication::beep();
     m_codes << std::pair(text, scanned);
     m_waiting.start();
 }
 
 void TScanInbox::HandOver()
 {
+    if (m_codes.isEmpty())
+        return m_waiting.stop();
     const QWidget *modal = QApplication::activeModalWidget();
     if ((modal && modal != m_control->window()) || TKeysInTurn::atWork == m_control->window())
         return;
-    if (m_codes.size() == 1)
-        m_waiting.stop();
-    if (const auto [text, scanned] = m_codes.takeFirst(); m_control->isVisible())
+    auto [text, scanned] = m_codes.takeFirst();
+    // What a hand has written is told at once, not word by word.
+    while (!scanned && !m_codes.isEmpty() && !m_codes.first().second)
+        text += ' ' + m_codes.takeFirst().first;
+    if (m_control->isVisible())
         m_take(text, scanned);
     else
         QApplication::beep();

@@ -6,6 +6,7 @@
 #include <functional>
 
 class QWidget;
+class TScanInbox;
 class TScannerKeys;
 
 // A barcode reader types a code and Enter into whichever window is in front. From the first form on, no scan presses a
@@ -14,9 +15,9 @@ class TScannerKeys;
 void GuardFromScans();
 // The program's keys, so that a code is whole though a window has opened or closed in its midst.
 const TScannerKeys &ScannerKeys();
-// Keeps a text for the control that waits for codes in this window, or in the nearest one below it. It may also be a
-// hand's.
-void HandDown(const QWidget *window, const QString &text, bool scanned);
+// Keeps a text for the control that waits for codes in this window, or in the nearest one below it, if any. It may also
+// be a hand's.
+TScanInbox *HandDown(const QWidget *from, const QString &text, bool scanned);
 
 // Qt presses a button a tenth of a second after its key. What is scanned by then would still reach the form, and its
 // end would not. After this the form's buttons are pressed at once.

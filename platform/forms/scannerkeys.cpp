@@ -2,11 +2,6 @@
 
 #include "platform/forms/keys.h"
 
-static bool OnlyShifts(const QKeyEvent *event)
-{
-    return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
-}
-
 void TScannerKeys::Take(const QKeyEvent *event)
 {
     const quint32 key = event->nativeScanCode();

@@ -26,8 +26,11 @@ TSingleInstance::TSingleInstance()
     if (first.waitForConnected(1000)) {
         // Under Wayland only the program that the user just started may hand the focus on.
         first.write(qgetenv("XDG_ACTIVATION_TOKEN") + '\n');
-        first.waitForBytesWritten(1000);
-        return;
+        constexpr int LongestWait = 5000;
+        m_hasAnswer = first.waitForReadyRead(LongestWait);
+        // One that was just ending has gone meanwhile.
+        if (m_hasAnswer || first.state() == QLocalSocket::ConnectedState)
+            return;
     }
     QLocalServer::removeServer(SocketPath());  // left behind by an instance that broke off
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
@@ -39,6 +42,7 @@ TSingleInstance::TSingleInstance()
             if (!second->canReadLine())
                 return;
             qputenv("XDG_ACTIVATION_TOKEN", second->readLine().trimmed());
+            second->write("\n");
             if (m_onSecondStart)
                 m_onSecondStart();
         };

@@ -12,11 +12,14 @@ public:
     TSingleInstance();
 
     bool IsFirst() const { return m_server.isListening(); }
+    // Of the first one, which may be busy or hang.
+    bool HasAnswer() const { return m_hasAnswer; }
     // Called in the first instance whenever another start was turned away.
     void SetOnSecondStart(std::function<void()> onSecondStart) { m_onSecondStart = std::move(onSecondStart); }
 
 private:
     QLocalServer m_server;
+    bool m_hasAnswer = false;
     std::function<void()> m_onSecondStart;
 };
 

@@ -73,7 +73,9 @@ static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const
         {today.addMonths(-1), today},                                              // Deadline
     };
     const QDate date = Nearest(starts[int(use)][month == AnyMonth], use == TDayFor::Deadline ? 1 : -1, month, day);
-    return date < begin ? Nearest(begin, 1, month, day) : date;
+    const QDate next = date < begin ? Nearest(begin, 1, month, day) : date;
+    // No list reaches into a year that neither it nor today has begun.
+    return use == TDayFor::Deadline || next.year() <= std::max(begin, today).year() ? next : date;
 }
 
 std::optional<QDateTime> ReadDate(const QString &text, TDayFor use, const QDate &today, const QDate &begin)

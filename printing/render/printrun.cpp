@@ -18,19 +18,23 @@ static QList<TTemplate> ActiveTemplates(int company, const TTemplatePrint &print
     QList<TTemplate> found = ListTemplates(company, print.kind, print.group);
     found.removeIf(
         [&print](const TTemplate &one) { return one.state != TTemplate::Active || one.subType != print.subType; });
+    std::ranges::for_each(found, LoadItems);
     return found;
 }
 
 static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 {
-    EnsureTemplates(print.kind, print.group, print.subType);
     QList<TTemplate> offered = ActiveTemplates(CurrentCompanyId(), print);
+    if (offered.isEmpty()) {
+        EnsureTemplates(print.kind, print.group, print.subType);
+        offered = ActiveTemplates(CurrentCompanyId(), print);
+    }
     // Whoever switches off all templates wants none, the program's own least of all.
     if (!print.options.checkValidated || offered.isEmpty())
         return offered;
     // A copy that waits for its validation would only be refused, and make every print ask which template.
     QList<TTemplate> validated = offered;
-    validated.removeIf([](const TTemplate &one) { return !IsTemplateValidated(one.id); });
+    validated.removeIf([](const TTemplate &one) { return !IsTemplateValidated(one); });
     if (!validated.isEmpty())
         return validated;
     InstallDefaultTemplates();
@@ -44,22 +48,25 @@ static QList<TTemplate> OfferedTemplates(const TTemplatePrint &print)
 
 static std::optional<TTemplate> ChooseTemplate(const TTemplatePrint &print)
 {
-    int id = print.templateId;
-    if (id == 0) {
+    std::optional<TTemplate> chosen;
+    if (print.templateId != 0) {
+        chosen = LoadTemplate(print.templateId);
+    } else {
         const QList<TTemplate> offered = OfferedTemplates(print);
         if (offered.size() == 1) {
-            id = offered.first().id;
+            chosen = offered.first();
         } else if (offered.size() > 1) {
             TTemplateChoiceDlg choice(offered, print.title);
-            id = choice.Choose();
+            const int id = choice.Choose();
             if (id == 0)
                 return {};
+            // In the list, its description says more than its own.
+            chosen = LoadTemplate(id);
             // One that is refused would be proposed again at the next print.
-            if (!print.options.checkValidated || IsTemplateValidated(id))
+            if (!print.options.checkValidated || (chosen && IsTemplateValidated(*chosen)))
                 choice.Remember();
         }
     }
-    std::optional<TTemplate> chosen = LoadTemplate(id);
     if (!chosen)
         ShowGrlMessage(
             "Nenhum modelo, de impressão, ativo.\r\rOs modelos ativam-se em \"Diversos\\Configurações"

@@ -65,14 +65,25 @@ static TParams ColumnsOf(const TSalesPreferences &sales, const TPurchasePreferen
 
 TInvoicingPreferences InvoicingPreferences()
 {
-    TParams columns = StoredColumns(AllUsers);
-    const TParams own = StoredColumns(CurrentUserCode());
-    for (auto column = own.begin(); column != own.end(); ++column)
-        if (column.value().toInt() > 0)
-            columns.insert(column.key(), column.value());
-
-    const QString importExtra = GetAppProp(ImportExtraSetting).prop1;
-    return FromColumns(columns, importExtra.isEmpty() ? GetAppProp(ImportExtraSetting, AllUsers).prop1 : importExtra);
+    static_assert(AllUsers == 0, "Those of one user come after them.");
+    TParams columns;
+    ForEachRow(
+        "SELECT P.*, (SELECT FIRST 1 A.PROP1 FROM APP_PROPS A WHERE A.CODIGO_UTILIZADOR IN (:TODOS, :UTILIZADOR)"
+        " AND A.PROPNAME = :NOME AND A.PROP1 <> '' ORDER BY A.CODIGO_UTILIZADOR DESC, A.ID) AS IMPORTA_EXTRA"
+        " FROM RDB$DATABASE LEFT JOIN PREF_FACT P ON P.ID_EMPRESA = :EMPRESA"
+        " AND P.CODIGO_UTILIZADOR IN (:TODOS, :UTILIZADOR) ORDER BY P.CODIGO_UTILIZADOR",
+        {{"EMPRESA", CurrentCompanyId()},
+         {"TODOS", AllUsers},
+         {"UTILIZADOR", CurrentUserCode()},
+         {"NOME", ImportExtraSetting}},
+        [&columns](const TRow &row) {
+            const bool own = row.Int("CODIGO_UTILIZADOR") != AllUsers;
+            for (const auto &[name, value] : row.Columns().asKeyValueRange()) {
+                if (!own || value.toInt() > 0)
+                    columns[name] = value;
+            }
+        });
+    return FromColumns(columns, columns.value("IMPORTA_EXTRA").toString());
 }
 
 TInvoicingPreferences ReadPreferences(int user)

@@ -3,14 +3,31 @@
 #include "frame/data/rows.h"
 #include "printing/template/templatecolumns.h"
 
+void LoadItems(TTemplate &listed)
+{
+    // Each BLOB is a question of its own to the server, so the short ones come with their rows.
+    QStringList columns = ItemColumns({}).keys();
+    columns.removeOne("CID_IMAGEM");
+    ForEachRow(
+        "SELECT " + columns.join(", ")
+            + ", CAST(IIF(OCTET_LENGTH(CID_IMAGEM) <= 250, CID_IMAGEM, NULL) AS VARCHAR(250) CHARACTER SET OCTETS)"
+            + " CURTA, IIF(OCTET_LENGTH(CID_IMAGEM) > 250, CID_IMAGEM, NULL) CID_IMAGEM"
+            + " FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID ORDER BY CID_ID",
+        {{"ID", listed.id}}, [&listed](const TRow &row) {
+            TParams item = row.Columns();
+            if (!row.IsNull("CURTA"))
+                item["CID_IMAGEM"] = row.Value("CURTA");
+            listed.items << ItemFromColumns(item);
+        });
+}
+
 std::optional<TTemplate> LoadTemplate(int id)
 {
     const auto header = ReadRow("SELECT * FROM CONFIG_IMPR_CAB WHERE CIC_ID = :ID", {{"ID", id}});
     if (!header)
         return {};
     TTemplate found = TemplateFromColumns(header->Columns());
-    ForEachRow("SELECT * FROM CONFIG_IMPR_DET WHERE CID_CIC_ID = :ID ORDER BY CID_ID", {{"ID", id}},
-               [&found](const TRow &item) { found.items << ItemFromColumns(item.Columns()); });
+    LoadItems(found);
     return found;
 }
 

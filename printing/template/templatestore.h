@@ -8,6 +8,8 @@
 std::optional<TTemplate> LoadTemplate(int id);
 // The templates of a company's group, of every sub-type and state, in the order of the lists. Without their items.
 QList<TTemplate> ListTemplates(int company, TTemplateKind kind, quint32 group);
+// Completes one of the list.
+void LoadItems(TTemplate &listed);
 
 // Writes the template with exactly these items. It and the items that have id 0 are new, and get their ids. The items
 // of a new template are all new, so a copy is made by setting its id to 0.

@@ -38,6 +38,10 @@ TSaleParty::TSaleParty(TSale &sale, TForm *form) : TSalePanel(sale, form)
     NIF->setToolTip("Introduza o \"NIF\" (Português)");
     lbNIF->setBuddy(NIF);
     Nome->installEventFilter(this);
+    pEnderEnt.country->SetChoices(
+        {.table = "LIVRO_NACION", .key = "ID_NACION", .text = "NAC_DESCR", .companyColumn = {}});
+    for (TKeyCombo *country : {pEnderFat.country, pEnderCarga.country})
+        country->ShareChoices(*pEnderEnt.country);
     ConnectClient();
     ConnectAddresses();
 }
@@ -62,8 +66,6 @@ TSaleParty::TAddressControls TSaleParty::MakeAddress(const char *street, const c
     address.postalCode->setMaxLength(LongestTown);
     address.country->setPlaceholderText("País");
     address.country->setMinimumWidth(NarrowestList);
-    address.country->SetChoices(
-        {.table = "LIVRO_NACION", .key = "ID_NACION", .text = "NAC_DESCR", .companyColumn = {}});
     return address;
 }
 

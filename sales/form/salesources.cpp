@@ -1,5 +1,7 @@
 #include "sales/form/salesources.h"
 
+#include "frame/company/documentchecks.h"
+#include "frame/company/modules.h"
 #include "frame/login/authorisation.h"
 #include "sales/form/documentosaidadlg.h"
 #include "sales/form/salelineentry.h"
@@ -8,11 +10,24 @@
 #include "sales/import/saleimport.h"
 #include "sales/import/sourcelists.h"
 
+// What is no longer issued is offered only to a company that has some.
+static void HideUnused(const QMenu *menu)
+{
+    QSet<int> unused = UnusedClosedTypes();
+    if (!ModuleInUse(TModule::Consignments))
+        unused << ClientType::ConsignmentGuide;
+    for (QAction *item : menu->actions())
+        item->setVisible(!unused.contains(item->data().toInt()));
+}
+
 TSaleSources::TSaleSources(TDocumentoSaidaDlg &form)
     : TSalePanel(form.Sale(), &form), m_dialog(form), m_ask(m_sale, &form)
 {
     AddItems(form.lineMenu->Importar1, ImportKinds(m_sale), &TSaleSources::ImportaDocClick);
     AddItems(form.lineMenu->Duplicar1, DuplicateKinds(m_sale), &TSaleSources::DuplicaDocClick);
+    // Only then, since few sales are made from others.
+    connect(form.lineMenu->Duplicar1, &QMenu::aboutToShow, this,
+            [menu = form.lineMenu->Duplicar1] { HideUnused(menu); });
 }
 
 void TSaleSources::AddItems(QMenu *menu, const std::vector<TSourceKind> &kinds, TCommand command)
@@ -22,6 +37,7 @@ void TSaleSources::AddItems(QMenu *menu, const std::vector<TSourceKind> &kinds, 
         if (std::exchange(group, kind.group) != kind.group)
             menu->addSeparator();
         QAction *item = Make<QAction>(kind.item, kind.caption);
+        item->setData(int(kind.type));
         menu->addAction(item);
         On(item, &QAction::triggered, [=, this] { (this->*command)(kind); });
     }

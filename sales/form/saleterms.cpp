@@ -225,10 +225,9 @@ void TSaleTerms::ShowTransport()
 
 void TSaleTerms::ShowProject()
 {
-    const bool inUse = ModuleInUse(TModule::Projects);
-    const bool editable = inUse && SaleAccess(m_sale).header;
+    const bool editable = m_projectsInUse && SaleAccess(m_sale).header;
     CodProj->SetProject(m_sale.doc.project);
     ShowText(CodProj, CodProj->text(), editable);
-    CodProj->setVisible(inUse);
+    CodProj->setVisible(m_projectsInUse);
     btProjectos->setVisible(editable && Links().pickProject);
 }

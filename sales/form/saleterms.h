@@ -1,6 +1,7 @@
 #pragma once
 
 #include "documents/projectedit.h"
+#include "frame/company/modules.h"
 #include "frame/forms/dateedit.h"
 #include "masterdata/cards/keycombo.h"
 #include "platform/forms/numberedit.h"
@@ -53,4 +54,6 @@ private:
     void ShowPayment();
     void ShowTransport();
     void ShowProject();
+
+    const bool m_projectsInUse = ModuleInUse(TModule::Projects);
 };

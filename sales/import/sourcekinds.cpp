@@ -1,7 +1,5 @@
 #include "sales/import/sourcekinds.h"
 
-#include "frame/company/modules.h"
-#include "frame/start/session.h"
 #include "sales/sale.h"
 
 using namespace ClientType;
@@ -65,22 +63,11 @@ std::vector<TSourceKind> ImportKinds(const TSale &sale)
     return kinds;
 }
 
-// What is no longer issued is offered only to a company that has some.
-static bool IsInUse(const TSourceKind &kind)
-{
-    if (kind.type == ConsignmentGuide)
-        return ModuleInUse(TModule::Consignments);
-    return !IsOneOf(kind.type, {CashSale, SalesTicket})
-           || RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO",
-                        {{"EMPRESA", CurrentCompanyId()}, {"TIPO", kind.type}});
-}
-
 std::vector<TSourceKind> DuplicateKinds(const TSale &sale)
 {
-    std::vector<TSourceKind> kinds;
-    if (sale.LinesEditable() && !IsOneOf(sale.Type(), {DebitNote, CreditNote, SupplierOrder}))
-        std::ranges::copy_if(Duplicable, std::back_inserter(kinds), IsInUse);
-    return kinds;
+    if (!sale.LinesEditable() || IsOneOf(sale.Type(), {DebitNote, CreditNote, SupplierOrder}))
+        return {};
+    return {std::begin(Duplicable), std::end(Duplicable)};
 }
 
 QString ImportCaption(TClientType type)

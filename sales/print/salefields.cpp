@@ -25,11 +25,39 @@ static QChar Letter(qsizetype place)
 }
 
 // A country alone is no address.
-static QString AddressText(const TAddress &address)
+static QString AddressText(const TAddress &address, const QString &country)
 {
     QStringList lines{address.street.trimmed(), PostalLine(address.postalCode, address.town)};
     lines.removeAll(QString());
-    return lines.isEmpty() ? QString() : ListText(lines << CountryName(address.country));
+    return lines.isEmpty() ? QString() : ListText(lines << country);
+}
+
+// What the document names by a key, in one question.
+static std::optional<TRow> ReadNames(const TClientDoc &doc)
+{
+    return ReadRow(
+        "SELECT F.NAC_DESCR AS PAIS_FAT, C.NAC_DESCR AS PAIS_CARGA, D.NAC_DESCR AS PAIS_DESC, T.DESCRICAO AS CONDICAO,"
+        " M.DESCRICAO AS PAGAMENTO, E.DESCRICAO AS EXPEDICAO, U.NOME AS UTILIZADOR, V.DESCRICAO AS VENDEDOR,"
+        " V.CODIGO AS COD_VENDEDOR, Z.DESCRICAO AS ZONA, PRJ_CODIGO, PRJ_DESCR, PRJ_DESCR_ABREV FROM RDB$DATABASE"
+        " LEFT JOIN LIVRO_NACION F ON F.ID_NACION = :FATURA"
+        " LEFT JOIN LIVRO_NACION C ON C.ID_NACION = :CARGA"
+        " LEFT JOIN LIVRO_NACION D ON D.ID_NACION = :DESCARGA"
+        " LEFT JOIN COND_PAG T ON T.CODIGO_COND_PAG = :CONDICAO"
+        " LEFT JOIN MODOPAG M ON M.CODIGO_MODO_PAG = :PAGAMENTO"
+        " LEFT JOIN MODOEXP E ON E.CODIGO_MODO_EXP = :EXPEDICAO"
+        " LEFT JOIN USERS U ON U.CODIGO_UTILIZADOR = :UTILIZADOR"
+        " LEFT JOIN VENDEDORES V ON V.CODIGO_VENDEDOR = :VENDEDOR"
+        " LEFT JOIN ZONAS Z ON Z.CODIGO_ZONA = V.CODIGO_ZONA"
+        " LEFT JOIN PROJECTOS ON PRJ_ID = :PROJECTO",
+        {{"FATURA", doc.billing.country},
+         {"CARGA", doc.loading.country},
+         {"DESCARGA", doc.delivery.country},
+         {"CONDICAO", doc.paymentTerm},
+         {"PAGAMENTO", doc.paymentMode},
+         {"EXPEDICAO", doc.shippingMode},
+         {"UTILIZADOR", doc.issue.user},
+         {"VENDEDOR", doc.salesman},
+         {"PROJECTO", doc.project}});
 }
 
 TSaleFields::TSaleFields(const TClientDoc &doc, TAsk &ask) : TDocFields(ask), m_doc(doc)
@@ -39,6 +67,7 @@ TSaleFields::TSaleFields(const TClientDoc &doc, TAsk &ask) : TDocFields(ask), m_
         m_doc.billing = BringsGoodsIn(doc.type) || IsSupplierOrder() ? doc.loading : doc.delivery;
         m_countryBeforeTaxNumber = true;
     }
+    m_names = ReadNames(m_doc);
 }
 
 QString TSaleFields::Prepare(const TTemplateCall &call)
@@ -196,8 +225,10 @@ std::optional<QString> TSaleFields::PartyText(TSalesField field) const
     case PartyPostcode: return m_doc.billing.postalCode;
     case PartyPostalLine: return PostalLine(m_doc.billing.postalCode, m_doc.billing.town);
     case PartyCountry: {
-        const QString name = CountryName(IsSupplierOrder() ? PartyColumn("ID_NACION").toInt() : m_doc.billing.country);
-        return name.isEmpty() && IsSupplierOrder() ? "Portugal" : name;
+        if (!IsSupplierOrder())
+            return m_names->Text("PAIS_FAT");
+        const QString name = CountryName(PartyColumn("ID_NACION").toInt());
+        return name.isEmpty() ? "Portugal" : name;
     }
     case PartyContact: return PartyColumn("CONTACTO");
     case PartyContactPhone: return PartyColumn("CONT_TEL");
@@ -213,17 +244,17 @@ std::optional<QString> TSaleFields::PartyText(TSalesField field) const
     case LoadingStreet: return m_doc.loading.street;
     case LoadingTown: return m_doc.loading.town;
     case LoadingPostcode: return m_doc.loading.postalCode;
-    case LoadingCountry: return CountryName(m_doc.loading.country);
-    case LoadingAddress: return AddressText(m_doc.loading);
+    case LoadingCountry: return m_names->Text("PAIS_CARGA");
+    case LoadingAddress: return AddressText(m_doc.loading, m_names->Text("PAIS_CARGA"));
     case LoadingTime: return m_doc.transportStart.toString("yyyy-MM-dd HH:mm:ss");
     case UnloadingStreet: return m_doc.delivery.street;
     case UnloadingTown: return m_doc.delivery.town;
     case UnloadingPostcode: return m_doc.delivery.postalCode;
-    case UnloadingCountry: return CountryName(m_doc.delivery.country);
-    case UnloadingAddress: return AddressText(m_doc.delivery);
-    case ProjectCode: return LookupText("PRJ_CODIGO", "PROJECTOS", "PRJ_ID", m_doc.project);
-    case ProjectName: return LookupText("PRJ_DESCR", "PROJECTOS", "PRJ_ID", m_doc.project);
-    case ProjectShortName: return LookupText("PRJ_DESCR_ABREV", "PROJECTOS", "PRJ_ID", m_doc.project);
+    case UnloadingCountry: return m_names->Text("PAIS_DESC");
+    case UnloadingAddress: return AddressText(m_doc.delivery, m_names->Text("PAIS_DESC"));
+    case ProjectCode: return m_names->Text("PRJ_CODIGO");
+    case ProjectName: return m_names->Text("PRJ_DESCR");
+    case ProjectShortName: return m_names->Text("PRJ_DESCR_ABREV");
     default: return std::nullopt;
     }
 }
@@ -246,13 +277,7 @@ static QString TableText(std::optional<int> table)
 
 std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex) const
 {
-    const auto paymentMode = [this] {
-        return LookupText("DESCRICAO", "MODOPAG", "CODIGO_MODO_PAG", m_doc.paymentMode);
-    };
-    const auto byCheque = [&] { return NamesCheque(paymentMode()); };
-    const auto seller = [this](const char *column) {
-        return LookupText(column, "VENDEDORES", "CODIGO_VENDEDOR", m_doc.salesman);
-    };
+    const auto byCheque = [this] { return NamesCheque(m_names->Text("PAGAMENTO")); };
     switch (field) {
     case Type: return DocTypeName(m_doc.type);
     case Number: return DocIdText(m_doc);
@@ -272,17 +297,17 @@ std::optional<QString> TSaleFields::HeaderText(TSalesField field, int copyIndex)
         return PrintedDate(m_doc.issueDate) + (IsLeftOut(PartyName) ? QString() : "  ·  " + *PartyText(PartyName));
     case PartyReference: return m_doc.clientReference;
     case Notes: return m_doc.notes;
-    case PaymentTerm: return LookupText("DESCRICAO", "COND_PAG", "CODIGO_COND_PAG", m_doc.paymentTerm);
-    case PaymentMode: return paymentMode();
-    case ShippingMode: return LookupText("DESCRICAO", "MODOEXP", "CODIGO_MODO_EXP", m_doc.shippingMode);
+    case PaymentTerm: return m_names->Text("CONDICAO");
+    case PaymentMode: return m_names->Text("PAGAMENTO");
+    case ShippingMode: return m_names->Text("EXPEDICAO");
     case Vehicle: return m_doc.vehicle;
-    case User: return LookupText("NOME", "USERS", "CODIGO_UTILIZADOR", m_doc.issue.user);
+    case User: return m_names->Text("UTILIZADOR");
     case Currency1: return CurrencySymbol(Company().mask1);
     case Currency2: return CurrencySymbol(Company().mask2);
     case ExchangeRate: return QuantityText(m_doc.lines.pricing.exchangeRate);
-    case SellerName: return seller("DESCRICAO");
-    case SellerCode: return seller("CODIGO");
-    case SellerZone: return LookupText("DESCRICAO", "ZONAS", "CODIGO_ZONA", seller("CODIGO_ZONA").toInt());
+    case SellerName: return m_names->Text("VENDEDOR");
+    case SellerCode: return m_names->Text("COD_VENDEDOR");
+    case SellerZone: return m_names->Text("ZONA");
     case ChequeBank: return byCheque() ? m_doc.cheque.bank : "";
     case ChequeDate: return byCheque() ? PrintedDate(m_doc.cheque.date) : "";
     case ChequeNumber: return m_doc.cheque.number;

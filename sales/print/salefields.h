@@ -2,6 +2,7 @@
 
 #include "documents/clientdoc.h"
 #include "documents/print/docfields.h"
+#include "frame/data/rows.h"
 
 enum class TSalesField;
 
@@ -37,6 +38,7 @@ private:
     std::optional<TRow> SettlingReceipt() const;
 
     TClientDoc m_doc;
+    std::optional<TRow> m_names;  // of what it holds the keys
     TPricing m_shownPricing;
 
     // Of the run.

@@ -21,7 +21,7 @@ static std::optional<TClientDoc> LoadFitDoc(int code, TAsk &ask,
         if (doc && doc->type != ClientType::SupplierOrder && !VerifyDocSeal(code, false))
             refusal = altered(*doc);
         else if (doc)
-            refusal = RefuseDocWithoutLines(doc->type, code, doc->issue.number);
+            refusal = doc->lines.rows.empty() ? RefuseDocWithoutLines(doc->type, code, doc->issue.number) : QString();
     }
     if (refusal.isEmpty())
         return doc;
@@ -29,9 +29,9 @@ static std::optional<TClientDoc> LoadFitDoc(int code, TAsk &ask,
     return std::nullopt;
 }
 
-static QString Subject(const TClientDoc &doc)
+static QString Subject(const TClientDoc &doc, const QString &typeName)
 {
-    return DocTypeName(doc.type) + " nº " + DocIdText(doc);
+    return typeName + " nº " + DocIdText(doc);
 }
 
 // "1 2401000123".
@@ -64,12 +64,13 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
                                .title = QString(order ? "Faturação Fornecedores(enc.) - " : "Faturação Clientes - ")
                                         + (ticket ? "Talões" : "Normais"),
                                .options = {.checkValidated = true, .previewAllowed = request.preview}};
+    const QString typeName = DocTypeName(doc->type);
     return {PrintIssuedDoc(
         {.docCode = code,
          .print = print,
          .recipient = ConsentedEmail(doc->client, order),
-         .fileName = DocFileName(DocTypeName(doc->type) + " n" + NumberForFiles(*doc) + " (NIF" + doc->taxNumber + ')'),
-         .subject = Subject(*doc),
+         .fileName = DocFileName(typeName + " n" + NumberForFiles(*doc) + " (NIF" + doc->taxNumber + ')'),
+         .subject = Subject(*doc, typeName),
          .hasOneOriginal = !order},
         DocumEvSign(*doc))};
 }
@@ -82,7 +83,7 @@ TExportedDoc ExportDocPDF(int code, TAsk &ask)
     if (!doc)
         return {};
     TSaleFields fields(*doc, ask);
-    return ExportDocWithTemplate(code, doc->type, fields.OnValue(), Subject(*doc));
+    return ExportDocWithTemplate(code, doc->type, fields.OnValue(), Subject(*doc, DocTypeName(doc->type)));
 }
 
 TNamedPDF ExportDocPDFNamed(int code, TAsk &ask)

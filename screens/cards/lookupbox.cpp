@@ -17,7 +17,7 @@ QString ChoicesOfWords(const QString &displayFormat)
     return selects.join(" UNION ALL ");
 }
 
-TLookupBox::TLookupBox(const QString &sql, QWidget *parent) : QComboBox(parent), m_sql(sql)
+TLookupBox::TLookupBox(const QString &sql, QWidget *parent, const TLookupBox *read) : QComboBox(parent), m_sql(sql)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
@@ -27,7 +27,12 @@ TLookupBox::TLookupBox(const QString &sql, QWidget *parent) : QComboBox(parent),
     completer()->setCompletionMode(QCompleter::PopupCompletion);
     completer()->setFilterMode(Qt::MatchContains);
     completer()->setCaseSensitivity(Qt::CaseInsensitive);
-    Reload();
+    if (!read) {
+        Reload();
+        return;
+    }
+    setModel(read->model());
+    SetKey({});
 }
 
 void TLookupBox::Reload()

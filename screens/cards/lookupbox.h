@@ -13,7 +13,8 @@ class TLookupBox : public QComboBox
     Q_OBJECT
 
 public:
-    explicit TLookupBox(const QString &sql, QWidget *parent = nullptr);
+    // Another list of the same window may have read the same entries.
+    explicit TLookupBox(const QString &sql, QWidget *parent = nullptr, const TLookupBox *read = nullptr);
 
     // Null = nothing chosen.
     QVariant Key() const;

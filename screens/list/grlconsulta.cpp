@@ -286,7 +286,10 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field, QWidget *begin)
 {
     const auto edited = [this] { m_modified = true; };
     if (!field.choices.isEmpty()) {
-        auto *list = new TLookupBox(field.choices);
+        // Both ends of a condition offer the same, and often other conditions too.
+        const auto read = std::ranges::find(m_fields, field.choices, &TConditionField::choices) - m_fields.begin();
+        auto *list = new TLookupBox(field.choices, nullptr,
+                                    read < m_lines.size() ? static_cast<TLookupBox *>(m_lines[read].from) : nullptr);
         list->SetFreeText();
         connect(list, &QComboBox::editTextChanged, this, edited);
         return list;
@@ -311,7 +314,8 @@ void TGrlConsulta::BuildLines()
     grid->addWidget(m_toTitle, 0, 2);
     for (int i = 0; i < m_fields.size(); ++i) {
         const TConditionField &field = m_fields[i];
-        Line line{new QLabel(field.column.caption), MakeEditor(field), nullptr};
+        m_lines << Line{new QLabel(field.column.caption), MakeEditor(field), nullptr};
+        Line &line = m_lines.last();
         line.to = MakeEditor(field, line.from);
         line.caption->setBuddy(line.from);
         line.from->setObjectName("De" + field.column.name);
@@ -319,7 +323,6 @@ void TGrlConsulta::BuildLines()
         grid->addWidget(line.caption, i + 1, 0, Qt::AlignRight | Qt::AlignVCenter);
         grid->addWidget(line.from, i + 1, 1);
         grid->addWidget(line.to, i + 1, 2);
-        m_lines << line;
     }
     grid->setRowStretch(int(m_fields.size()) + 1, 1);
     m_scroll->setWidget(page);

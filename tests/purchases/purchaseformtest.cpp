@@ -233,7 +233,7 @@ TEST_F(PurchaseFormTest, ABarcodeMakesItsLineWhateverTheKindOfReference)
     ScanInto(goods.get(), "1001");
     TypeInto(goods.get(), "3\n");
     answers.Expect("Artigo não encontrado.", "Ok");
-    ScanInto(goods.get(), "100");
+    ScanInto(goods.get(), "1000");
     EXPECT_EQ(Goods(), "1 x 4 MARTELO, 1 x 5 MARTELO, 1 x 3 1001");
 }
 

@@ -64,8 +64,10 @@ void SaveEInvoiceSettings(const TEInvoiceFlags &flags)
 
 TPdfSigning PdfSigning()
 {
-    const TEInvoiceFlags flags = LoadEInvoiceSettings();
-    return !flags.multicert ? TPdfSigning::Off : flags.multicertDefault ? TPdfSigning::Preset : TPdfSigning::Offered;
+    const QStringList multicert = LoadSwitches(Platform::Multicert);
+    return !multicert.contains("ST1=1")  ? TPdfSigning::Off
+           : multicert.contains("ST4=1") ? TPdfSigning::Preset
+                                         : TPdfSigning::Offered;
 }
 
 TPlatformAccount GetPlatformCredentials(const QString &platform)

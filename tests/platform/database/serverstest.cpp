@@ -127,6 +127,51 @@ TEST(FirebirdServer, AWorkstationIsBackSoonAfterAServerThatHung)
     EXPECT_LT(waited.elapsed(), 10'000);
 }
 
+// As where the network fails: the client has lost its connection to the server, which goes on waiting for it until the
+// socket that this answers is closed.
+static int CutOff(const TFirebirdServer &server)
+{
+    for (int socket = 0; socket < 1024; ++socket) {
+        sockaddr_in peer{};
+        socklen_t size = sizeof peer;
+        if (getpeername(socket, reinterpret_cast<sockaddr *>(&peer), &size) != 0
+            || ntohs(peer.sin_port) != server.Port())
+            continue;
+        const int kept = dup(socket);
+        const int unconnected = ::socket(AF_INET, SOCK_STREAM, 0);
+        dup2(unconnected, socket);
+        close(unconnected);
+        return kept;
+    }
+    return -1;
+}
+
+TEST(FirebirdServer, AWorkstationThatWasCutOffDoesNotWaitForItself)
+{
+    const TFirebirdServer server;
+    TDatabase till;
+    till.Create(server.Login());
+    till.Execute("CREATE TABLE T (ID INTEGER)");
+    till.Execute("INSERT INTO T VALUES (1)");
+    till.Connect(server.Login());
+    int kept = -1;
+    {
+        const TTransaction posting(till);
+        till.Execute("UPDATE T SET ID = 2");
+        kept = CutOff(server);
+        ASSERT_GE(kept, 0);
+        EXPECT_THROW(till.Execute("UPDATE T SET ID = 3"), EDatabaseError);
+    }
+    EXPECT_NO_THROW(till.Execute("UPDATE T SET ID = ID + 10"));
+    EXPECT_EQ(till.Row("SELECT ID FROM T")->first().toInt(), 11);
+    // A repair and a restore want to be alone.
+    const auto connections = [&till] {
+        return till.Row("SELECT COUNT(*) FROM MON$ATTACHMENTS WHERE MON$SYSTEM_FLAG = 0")->first().toInt();
+    };
+    ASSERT_EVENTUALLY(connections() == 1);
+    close(kept);
+}
+
 // On a local file and on a server.
 class FirebirdServices : public testing::TestWithParam<bool>
 {

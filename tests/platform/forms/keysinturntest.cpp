@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QProcess>
 #include <QProgressDialog>
+#include <QScopedValueRollback>
 #include <QTest>
 #include <QTimer>
 
@@ -38,6 +39,17 @@ TEST_F(KeysInTurn, DISABLED_StayWholeWhileTheProgramPauses)
         QTest::qWait(1000);
         EXPECT_EQ(edit.text().toStdString(), code.toStdString());
     }
+}
+
+TEST_F(KeysInTurn, DISABLED_WriteWithTheirAccentsInAWindowThatOpensLate)
+{
+    ASSERT_EQ(QProcess::execute("setxkbmap", {"pt"}), 0);
+    const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, &edit);
+    Press({"key", "dead_acute", "a", "l", "v", "a", "r", "o"});
+    QTest::qWait(500);
+    QLineEdit name;
+    name.show();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return name.text() == "álvaro"; })) << name.text().toStdString();
 }
 
 TEST_F(KeysInTurn, DISABLED_CancelWhatIsUnderWay)

@@ -11,6 +11,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <future>
+
+using namespace std::chrono_literals;
+
 static QByteArray ReadAll(const QString &path)
 {
     QFile file(path);
@@ -180,8 +184,15 @@ TEST(SingleInstance, ASecondStartIsTurnedAwayAndHeard)
     ASSERT_TRUE(first->IsFirst());
     bool heard = false;
     first->SetOnSecondStart([&heard] { heard = true; });
-    EXPECT_FALSE(TSingleInstance().IsFirst());
-    EXPECT_TRUE(QTest::qWaitFor([&heard] { return heard; }));
+    const auto startAgain = [] {
+        const TSingleInstance second;
+        return std::pair(second.IsFirst(), second.HasAnswer());
+    };
+    EXPECT_EQ(startAgain(), std::pair(false, false)) << "the first one is busy";
+    auto second = std::async(std::launch::async, startAgain);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return second.wait_for(0s) == std::future_status::ready; }));
+    EXPECT_EQ(second.get(), std::pair(false, true));
+    EXPECT_TRUE(heard);
 
     const QTemporaryDir other;
     qputenv("MERCALO_DATA", other.path().toUtf8());

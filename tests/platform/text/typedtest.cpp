@@ -87,6 +87,23 @@ TEST(Typed, WhatADayAloneAndTheEndsOfMonthsMean)
             << c.text << " on " << c.today.toString("d-M-yyyy").toStdString();
 }
 
+TEST(Typed, TheLastDayOfWhatBegan)
+{
+    const struct
+    {
+        const char *text;
+        TDayFor use;
+        QDate today, begin, date;
+    } cases[] = {
+        {"31-12", TDayFor::Period, {2027, 5, 3}, {2027, 1, 1}, {2027, 12, 31}},
+        {"30-6", TDayFor::Period, {2027, 5, 3}, {2026, 7, 1}, {2027, 6, 30}},
+        {"31-10", TDayFor::Period, {2027, 12, 27}, {2027, 11, 1}, {2027, 10, 31}},  // before its begin is typed
+        {"14-4", TDayFor::Deadline, {2027, 5, 3}, {2027, 4, 15}, {2028, 4, 14}},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(ReadDate(c.text, c.use, c.today, c.begin).value_or(QDateTime()).date(), c.date) << c.text;
+}
+
 TEST(Typed, MonthsAsPeopleTypeThem)
 {
     const struct

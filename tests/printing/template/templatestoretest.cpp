@@ -29,6 +29,7 @@ static TTemplate Unusual()
          .bold = true},
         {.code = "I.", .sizing = TTemplateItem::Flowing, .picture = QByteArray("\x89\0\xff", 3), .center = true},
         {.code = "F.", .shape = TTemplateItem::LeftAndRight, .fill = TTemplateItem::Rising, .lineWidth = 4},
+        {.text = QString(40'000, 'x')},
     };
     return sheet;
 }
@@ -60,7 +61,7 @@ TEST(TemplateStore, GivesBackWhatWasStoredAndCopiesApart)
 
     DeleteTemplate(sheet.id);
     EXPECT_EQ(LoadTemplate(ticket.id)->chained, 0);
-    EXPECT_EQ(TDatabase::Main().Row("SELECT COUNT(*) FROM CONFIG_IMPR_DET")->first(), 2);
+    EXPECT_EQ(TDatabase::Main().Row("SELECT COUNT(*) FROM CONFIG_IMPR_DET")->first(), 3);
 }
 
 TEST(TemplateValidation, EndsWithAnyChangeOfWhatIsPrinted)

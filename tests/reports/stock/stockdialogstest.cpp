@@ -172,8 +172,8 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     TypeInto(&dialog, "29\n");
     EXPECT_EQ(Stock(wine), 86.5);
     dialog.DBGridLotes->GoTo(0, 1);
-    answers.Expect("\"15\" foi lido, e não foi lançado.");
-    ScanInto(&dialog, "15");
+    answers.Expect("\"1500\" foi lido, e não foi lançado.");
+    ScanInto(&dialog, "1500");
     EXPECT_EQ(Stock(wine), 86.5) << "a code is no quantity";
     dialog.DBGridLotes->GoTo(1, 1);
     QTest::keyClick(dialog.DBGridLotes, Qt::Key_Down);

@@ -172,6 +172,17 @@ TEST_F(SaleForm, AScannerMayPressAllItsKeysWithinAMillisecond)
     EXPECT_EQ(Lines(), "1 3300, 1 3300, 1 3300");
 }
 
+TEST_F(SaleForm, WhatIsScannedBehindATaxNumberIsSold)
+{
+    New();
+    form->party->NIF->setFocus(Qt::TabFocusReason);
+    TypeAtPace(form.get(), "299999998", 90, 60);
+    ScanInto(form.get(), BreadCode);
+    ScanInto(form.get(), WineCode);
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
+    EXPECT_EQ(Stored(Save()).taxNumber, "299999998");
+}
+
 TEST_F(SaleForm, AnArticleThatIsScannedWhileTheServerIsAwayIsNamed)
 {
     TDatabase::Main().Disconnect();
@@ -277,32 +288,32 @@ TEST_F(SaleForm, AListStillFindsAChoiceByItsLetters)
 TEST_F(SaleForm, ALabelOfTheHouseIsAnArticleInWhicheverCellItIsScanned)
 {
     SetCompany({{"IVA_INC", true}});
-    AddArticle("15", "Rolha", 1, Normal);
-    AddArticle("70", "Copo", 2, Normal);
+    AddArticle("1500", "Rolha", 1, Normal);
+    AddArticle("7000", "Copo", 2, Normal);
     AddArticle("A-100/B", "Saca-rolhas", 5, Normal);
     New();
     Type("PAO\n3\n");
     ASSERT_EQ(Cursor(), std::pair(0, int(Discount1)));
-    ScanInto(form.get(), "15");
+    ScanInto(form.get(), "1500");
     EXPECT_EQ(Cursor(), std::pair(2, int(Reference)));
     for (const int column : {Quantity, Price1, Unit, VAT, SubTotal1}) {
         GoTo(0, column);
-        ScanInto(form.get(), column == Unit ? "A-100/B" : "70");
+        ScanInto(form.get(), column == Unit ? "A-100/B" : "7000");
     }
-    EXPECT_EQ(Lines(), "3 PAO, 1 15, 1 70, 1 70, 1 A-100/B, 1 70, 1 70");
+    EXPECT_EQ(Lines(), "3 PAO, 1 1500, 1 7000, 1 7000, 1 A-100/B, 1 7000, 1 7000");
     EXPECT_EQ(form->Sale().doc.lines.rows[0].discounts[0], 0);
 
     // The quantity that waits for its Enter is kept.
     GoTo(1, Quantity);
     TypeAtPace(form.get(), "12", 90, 70);
     ScanInto(form.get(), "MARTELO");
-    for (const char *code : {"ROLHAS", "16", "5601234567890"}) {
+    for (const char *code : {"ROLHAS", "1600", "5601234567890"}) {
         GoTo(0, Quantity);
         answers.Expect(QString("Artigo não encontrado.\r\r") + code);
         ScanInto(form.get(), code);
     }
     EXPECT_EQ(form->entry->QueryDocDump->index(0, Quantity).data().toString(), "3");
-    EXPECT_EQ(Lines(), "3 PAO, 12 15, 1 70, 1 70, 1 A-100/B, 1 70, 1 70, 1 MARTELO");
+    EXPECT_EQ(Lines(), "3 PAO, 12 1500, 1 7000, 1 7000, 1 A-100/B, 1 7000, 1 7000, 1 MARTELO");
 }
 
 TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
@@ -316,15 +327,24 @@ TEST_F(SaleForm, AQuickHandTypesAValueAndNoCode)
         const char *hand;
         quint64 pause;
         quint64 hold;
-    } cases[] = {{"one finger after the other", 60, 50}, {"rolled over the keys", 20, 70}, {"a light touch", 45, 15}};
+    } cases[] = {{"one finger after the other", 60, 50},
+                 {"rolled over the keys", 20, 70},
+                 {"a light touch", 45, 15},
+                 {"a keypad that types by itself", 5, 2}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.hand);
-        for (const char *typed : {"5", "15"}) {
+        for (const char *typed : {"5", "15", "150"}) {
             GoTo(0, Quantity);
             TypeAtPace(form.get(), QString(typed) + '\n', c.pause, c.hold);
             EXPECT_EQ(Lines(), std::string(typed) + " PAO");
         }
     }
+    GoTo(0, Quantity);
+    TypeAtPace(form.get(), "2", 90, 70);
+    ScanInto(form.get(), "15");
+    GoTo(0, SubTotal1);
+    ScanInto(form.get(), "15");
+    EXPECT_EQ(Lines(), "2 PAO, 1 15, 1 15") << "no more than two were typed, and no subtotal can be";
 }
 
 TEST_F(SaleForm, AReferenceWithLeadingNoughtsIsNoQuantityHoweverSlowTheScanner)
@@ -398,15 +418,16 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
         ScanInto(message, BreadCode);
         // A hand may have meant the cell that the message has interrupted.
         TypeAtPace(message, "12\n", 160, 70);
+        TypeAtPace(message, "caixas\n", 160, 70);
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "s\n");
         EXPECT_TRUE(message->isVisible());
         TypeInto(message, "\n");
     });
-    answers.Expect("\"12\" foi escrito sobre outra janela");
+    answers.Expect("\"12 caixas\" foi escrito sobre outra janela");
     Type("5600000000991\n");
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
-    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12\" foi escrito sobre outra janela"));
+    ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12 caixas\" foi escrito sobre outra janela"));
     Type(WineCode + '\n');
     EXPECT_EQ(Lines(), "1 MARTELO, 1 PAO, 1 VINHO");
 
