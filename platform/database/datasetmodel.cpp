@@ -83,7 +83,8 @@ QVariant TDataSetModel::data(const QModelIndex &index, int role) const
 
 QVariant TDataSetModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    if (orientation != Qt::Horizontal || section >= columnCount())
+    // A view that is being closed may still ask when its rows are gone.
+    if (orientation != Qt::Horizontal || section >= columnCount() || !m_dataSet)
         return QAbstractTableModel::headerData(section, orientation, role);
     const TField &field = m_dataSet->Field(FieldOfColumn(section));
     // A caption may be cut.
