@@ -49,6 +49,18 @@ static TPrinter FindPrinter(const QString &name)
     return TPrinter(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.isEmpty() ? nullptr : name.toUtf8().constData(), nullptr));
 }
 
+static QByteArray OptionOf(const TPrinter &printer, const char *name)
+{
+    return printer ? cupsGetOption(name, printer->num_options, printer->options) : nullptr;
+}
+
+// The service makes queues by itself for the printers that it finds in the network. Such a one is stopped, takes no
+// jobs and looks like a raw one until its printer has told what it can do. Only the others are paused by somebody.
+static bool IsPermanent(const TPrinter &printer)
+{
+    return OptionOf(printer, "printer-is-temporary") == "false";
+}
+
 QStringList PrinterNames()
 {
     cups_dest_t *all = nullptr;
@@ -201,19 +213,24 @@ static const TApartWork HandingOver("print", [](const QByteArray &order, const T
     Unpack(order, before, printer, title, options, format, data);
     AwaitEnd(before);
     alarm(LongestSeconds);
-    return Packed(HandOver(printer, title, options, format, data));
+    QString reason = HandOver(printer, title, options, format, data);
+    while (reason == ReasonOf(IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS) && !IsPermanent(FindPrinter(printer))) {
+        sleep(1);
+        reason = HandOver(printer, title, options, format, data);
+    }
+    return Packed(reason);
 });
 
 static void StartHandingOver(const QString &printer, const TPrintJob &job, const TOptions &options, const char *format,
                              const QByteArray &data)
 {
-    static qint64 latest = 0;
-    const QByteArray order = Packed(latest, printer, job.title, options, QString(format), data);
+    static QMap<QString, qint64> latest;
+    const QByteArray order = Packed(latest.value(printer), printer, job.title, options, QString(format), data);
     const auto process = std::make_shared<qint64>(0);
-    latest = *process = HandingOver.Start(order, [=](const QByteArray &answer) {
+    latest[printer] = *process = HandingOver.Start(order, [=](const QByteArray &answer) {
         // Another process may get its number.
-        if (latest == *process)
-            latest = 0;
+        if (latest.value(printer) == *process)
+            latest.remove(printer);
         QString reason = ReasonOf(IPP_STATUS_ERROR_TIMEOUT);
         if (!answer.isNull())
             Unpack(answer, reason);
@@ -233,12 +250,11 @@ static QString Refusal(const TPrinter &printer, const QString &name)
         return PrinterNames().isEmpty() ? WhyNoPrinter()
                : name.isEmpty()         ? "Não há nenhuma impressora pré-definida neste computador."
                                         : Called(name) + "não existe.";
-    const auto option = [&printer](const char *wanted) {
-        return QByteArray(cupsGetOption(wanted, printer->num_options, printer->options));
-    };
-    if (option("printer-state").toInt() == IPP_PRINTER_STOPPED)
+    if (!IsPermanent(printer))
+        return {};
+    if (OptionOf(printer, "printer-state").toInt() == IPP_PRINTER_STOPPED)
         return Called(name) + "está em pausa.\r\rImprimir outra vez depois de a retomar, nas definições do computador.";
-    if (option("printer-is-accepting-jobs") == "false")
+    if (OptionOf(printer, "printer-is-accepting-jobs") == "false")
         return Called(name) + ReasonOf(IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS);
     return {};
 }
@@ -254,7 +270,7 @@ QString PrintPdfFile(const QString &fileName, const TPrintJob &job, const TPrint
     for (int i = 0; i < printer->num_options; ++i)
         options[printer->options[i].name] = QString::fromUtf8(printer->options[i].value);
     // It would print the file's text, metres of it.
-    if (options["printer-make-and-model"] == "Local Raw Printer")
+    if (IsPermanent(printer) && options["printer-make-and-model"] == "Local Raw Printer")
         return Called(name)
                + "é de talões, e não imprime folhas.\r\rOs talões saem com o botão \"Talão\", que aparece depois de"
                + " escolher a impressora de talões em \"Parametrização\".";

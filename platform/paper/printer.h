@@ -71,8 +71,8 @@ struct TPrinterTray
 // The answer comes later: a printer that is off is waited for.
 void AskPrinterTrays(const QString &printer, const std::function<void(const std::vector<TPrinterTray> &)> &onAnswer);
 
-// The print service may wait a minute for a printer that is off. So a process of its own hands the paper over, in the
-// order in which it was printed, and also when the program ends meanwhile.
+// The print service may wait a minute for a printer that is off. So a process of its own hands the paper over, for each
+// printer in the order in which it was printed, and also when the program ends meanwhile.
 struct TPrintJob
 {
     QString title;

@@ -17,6 +17,8 @@ public:
     enum TState { Idle = 3, Paused = 5 };
     // A ticket printer gets everything as it is.
     bool AddPrinter(const char *name, bool forTickets = false, TState state = Idle) const;
+    // As the server does by itself for a printer in the network. It takes nothing until that answers, or AddPrinter.
+    bool FindPrinter(const char *name, int port) const;
 
     struct TJob
     {

@@ -6,6 +6,7 @@
 
 #include <QTcpServer>
 #include <QTemporaryDir>
+#include <QTest>
 
 namespace {
 
@@ -63,6 +64,24 @@ TEST_F(PrinterTest, PaperComesInTheOrderInWhichItWasPrinted)
         EXPECT_EQ(Print("", {QString::number(copy)}), "");
     for (int copy = 1; copy <= 5; ++copy)
         EXPECT_EQ(server.Job(copy).title, QString::number(copy));
+}
+
+TEST_F(PrinterTest, APrinterThatWakesUpGetsItsPaperAndHoldsUpNoOther)
+{
+    const CupsServer server;
+    QTcpServer asleep;
+    ASSERT_TRUE(asleep.listen(QHostAddress::LocalHost));
+    ASSERT_TRUE(server.FindPrinter("Rede", asleep.serverPort()));
+    std::string told;
+    OnPaperLost = [&told](const QString &failure) { told = failure.toStdString(); };
+    EXPECT_EQ(Print("Rede", {"Para a rede"}), "");
+    EXPECT_EQ(Print(CupsServer::Printer, {"Para o escritório"}), "");
+    EXPECT_EQ(server.Job(1).title, "Para o escritório");
+    // The first one's process has been refused by now.
+    QTest::qWait(1000);
+    EXPECT_EQ(told, "");
+    EXPECT_TRUE(server.AddPrinter("Rede"));
+    EXPECT_EQ(server.Job(2).title, "Para a rede");
 }
 
 TEST_F(PrinterTest, TheProgramGoesOnWhileTheServiceWaitsForAPrinter)
