@@ -5,6 +5,8 @@
 
 #include <QHeaderView>
 #include <QHelpEvent>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QSet>
 #include <QToolTip>
@@ -62,6 +64,15 @@ int TGrid::CaptionWidth(int column) const
     QFont bold = font();
     bold.setBold(true);
     return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + margins;
+}
+
+// A letter and its accent come as one text, which means what a key does that writes it.
+void TGrid::inputMethodEvent(QInputMethodEvent *event)
+{
+    if (event->commitString().isEmpty())
+        return;
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, event->commitString());
+    keyPressEvent(&key);
 }
 
 void TGrid::FetchAllRows()

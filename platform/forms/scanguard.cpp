@@ -356,12 +356,12 @@ bool TScanInbox::HasCodes(const QWidget *window)
            });
 }
 
-QStringList TScanInbox::TakeCodes(const QWidget *window)
+QStringList TScanInbox::TakeCodes(const QWidget *window, bool alsoTyped)
 {
     QStringList texts;
     for (TScanInbox *inbox : window ? window->findChildren<TScanInbox *>() : QList<TScanInbox *>()) {
         for (const auto &[text, scanned] : std::exchange(inbox->m_codes, {}))
-            texts << text;
+            scanned || alsoTyped ? void(texts << text) : QApplication::beep();
     }
     return texts;
 }

@@ -45,7 +45,7 @@ public:
     // Whether something was typed that no control of the window has got yet.
     static bool HasCodes(const QWidget *window);
     // Those, which it then does not get.
-    static QStringList TakeCodes(const QWidget *window);
+    static QStringList TakeCodes(const QWidget *window, bool alsoTyped = true);
 
 private:
     QWidget *m_control;

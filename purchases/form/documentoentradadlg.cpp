@@ -183,7 +183,7 @@ void TDocumentoEntradaDlg::PrepareTotals()
 void TDocumentoEntradaDlg::PrepareButtons()
 {
     // Also those that were scanned while the supplier was chosen.
-    const auto codes = [this] { return std::exchange(m_scanned, {}) + TScanInbox::TakeCodes(this); };
+    const auto codes = [this] { return std::exchange(m_scanned, {}) + TScanInbox::TakeCodes(this, false); };
     const std::tuple<QPushButton *, const char *, std::function<void()>> buttons[] = {
         {FlatButton1, "suppliers", [this] { FlatButton1Click(); }},
         {FlatButton8, "id-card", [this] { ShowSuppliersList(this); }},
@@ -204,7 +204,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
         [this, codes](const QString &code, bool scanned) {
             if (!scanned)
                 return QApplication::beep();
-            m_scanned = m_scanned + QStringList(code) + TScanInbox::TakeCodes(this);
+            m_scanned = m_scanned + QStringList(code) + TScanInbox::TakeCodes(this, false);
             TellFailureOf(this, [&] { EditLines<TDocEntMercDlg>(codes); });
         });
     const TSupplierType type = m_purchase.doc.type;

@@ -196,8 +196,10 @@ void TGrlEdicao::ConnectScreen()
 
     SearchForScans({DBGridEdicao, m_find}, [this](const QString &code) {
         m_find->setText(code);
+        m_find->selectAll();
         Guarded([this] { FindTyped(false); });
-        DBGridEdicao->setFocus();
+        // Enter chooses no row then.
+        m_typedUnfound ? m_find->setFocus() : DBGridEdicao->setFocus();
     });
     connect(m_find, &QLineEdit::textEdited, this, &TGrlEdicao::FindSoon);
     m_findLater.setSingleShot(true);

@@ -242,6 +242,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     AddArticle("00713", "Queijo", 9, Reduced);
     Show(NewPurchase(Invoice));
     answers.Expect("Indicar o fornecedor", [](QWidget *message) {
+        TypeAtPace(message, "1001\n", 90, 60);
         ScanInto(message, "PAO");
         static_cast<TGrlMessage *>(message)->btOk->click();
     });

@@ -172,6 +172,19 @@ TEST_F(SaleForm, AScannerMayPressAllItsKeysWithinAMillisecond)
     EXPECT_EQ(Lines(), "1 3300, 1 3300, 1 3300");
 }
 
+TEST_F(SaleForm, ALetterWithItsAccentBeginsACell)
+{
+    New();
+    QInputMethodEvent letter;
+    letter.setCommitString("Á");
+    QCoreApplication::sendEvent(form->focusWidget(), &letter);
+    Type("gua");
+    const auto *cell = qobject_cast<QLineEdit *>(form->focusWidget());
+    ASSERT_TRUE(cell);
+    EXPECT_EQ(cell->text(), "Água");
+    Press(Qt::Key_Escape);
+}
+
 TEST_F(SaleForm, WhatIsScannedBehindATaxNumberIsSold)
 {
     New();

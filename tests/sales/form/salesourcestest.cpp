@@ -133,6 +133,11 @@ TEST_F(SaleSources, GoodsThatComeBackAreScanned)
             ScanInto(window, code);
             EXPECT_EQ(rows.Value("REFERENCIA"), found);
         }
+        ScanInto(window, "5600000000017");
+        QTest::qWait(600);  // an Enter right behind a scan belongs to it
+        QTest::keyClick(window->windowHandle(), Qt::Key_Return);
+        EXPECT_TRUE(window->isVisible()) << "these goods are not on the invoice";
+        ScanInto(window, "V-88");
         QTest::keyClick(window->windowHandle(), Qt::Key_Return);
     });
     AnswerReason("Defeito");
