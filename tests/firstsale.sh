@@ -8,7 +8,7 @@ program=$(realpath "$1")
 home=$(mktemp -d)
 export LC_ALL=C.UTF-8
 unset QT_QPA_PLATFORM WAYLAND_DISPLAY
-trap 'kill $(jobs -p | tac) 2>/dev/null; wait; rm -rf "$home"' EXIT
+trap 'kill $(jobs -p | tac) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 
 windows() { xdotool search --onlyvisible --name . 2>/dev/null || true; }
 
@@ -147,7 +147,7 @@ for ended in running screen; do
     click 110 549
     keys alt+n
     in_window 2 "Novo documento [Fatura simplificada]"
-    write MARTELO; keys Return
+    write 4400; keys Return
     sleep 1
     kill "${!ended}"
     timeout 10 tail --pid="$running" -s 0.1 -f /dev/null || fail "the program lives on without its $ended"
