@@ -124,7 +124,7 @@ bool CupsServer::AddPrinter(const char *name, bool forTickets, TState state) con
     return cupsLastError() <= IPP_STATUS_OK_CONFLICTING;
 }
 
-bool CupsServer::FindPrinter(const char *name, int port) const
+void CupsServer::FindPrinter(const char *name, int port) const
 {
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_CREATE_LOCAL_PRINTER);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, "ipp://localhost/");
@@ -133,7 +133,6 @@ bool CupsServer::FindPrinter(const char *name, int port) const
     ippAddString(request, IPP_TAG_PRINTER, IPP_TAG_URI, "device-uri", nullptr,
                  ("ipp://127.0.0.1:" + QByteArray::number(port) + "/ipp/print").constData());
     ippDelete(cupsDoRequest(CUPS_HTTP_DEFAULT, request, "/"));
-    return cupsLastError() <= IPP_STATUS_OK_CONFLICTING;
 }
 
 // Null until there is such a job and all of it has arrived.

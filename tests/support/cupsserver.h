@@ -18,7 +18,8 @@ public:
     // A ticket printer gets everything as it is.
     bool AddPrinter(const char *name, bool forTickets = false, TState state = Idle) const;
     // As the server does by itself for a printer in the network. It takes nothing until that answers, or AddPrinter.
-    bool FindPrinter(const char *name, int port) const;
+    // Newer servers return only then.
+    void FindPrinter(const char *name, int port) const;
 
     struct TJob
     {

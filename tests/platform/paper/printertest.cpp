@@ -8,6 +8,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <thread>
+
 namespace {
 
 class PrinterTest : public testing::Test
@@ -69,9 +71,10 @@ TEST_F(PrinterTest, PaperComesInTheOrderInWhichItWasPrinted)
 TEST_F(PrinterTest, APrinterThatWakesUpGetsItsPaperAndHoldsUpNoOther)
 {
     const CupsServer server;
-    QTcpServer asleep;
-    ASSERT_TRUE(asleep.listen(QHostAddress::LocalHost));
-    ASSERT_TRUE(server.FindPrinter("Rede", asleep.serverPort()));
+    auto asleep = std::make_unique<QTcpServer>();
+    ASSERT_TRUE(asleep->listen(QHostAddress::LocalHost));
+    const std::jthread finding([&server, port = asleep->serverPort()] { server.FindPrinter("Rede", port); });
+    ASSERT_EVENTUALLY(PrinterNames().contains("Rede"));
     std::string told;
     OnPaperLost = [&told](const QString &failure) { told = failure.toStdString(); };
     EXPECT_EQ(Print("Rede", {"Para a rede"}), "");
@@ -82,6 +85,7 @@ TEST_F(PrinterTest, APrinterThatWakesUpGetsItsPaperAndHoldsUpNoOther)
     EXPECT_EQ(told, "");
     EXPECT_TRUE(server.AddPrinter("Rede"));
     EXPECT_EQ(server.Job(2).title, "Para a rede");
+    asleep.reset();
 }
 
 TEST_F(PrinterTest, TheProgramGoesOnWhileTheServiceWaitsForAPrinter)
