@@ -25,6 +25,11 @@
 #include <QTextEdit>
 #include <QToolButton>
 #include <QVariant>
+#include <QWindow>
+
+#include <cstdlib>
+#include <memory>
+#include <utility>
 
 #include <xcb/xcb.h>
 
@@ -98,6 +103,59 @@ private:
     }
 
     const QObject *m_clicked = nullptr;
+};
+
+// Under Wayland, GNOME takes the keyboard from a window as soon as a modal dialog is to cover it, and gives it to a new
+// one before that is on the screen. What is typed in between is lost. So a form is no dialog there, and takes the
+// keyboard itself once it is seen; until then its keys come to the window below and wait.
+class TKeyboardTaker : public QObject
+{
+public:
+    explicit TKeyboardTaker(QWidget *form) : QObject(form), m_form(form)
+    {
+        constexpr int Pause = 50;  // until the desktop has the picture too, in milliseconds
+        form->setAttribute(Qt::WA_X11NetWmWindowTypeUtility);
+        SetTakesWhatIsGiven(false);
+        startTimer(Pause);
+    }
+
+protected:
+    void timerEvent(QTimerEvent *) override
+    {
+        if (!std::exchange(m_wasSeen, m_form->windowHandle()->isExposed()) && m_form->isVisible())
+            return;
+        SetTakesWhatIsGiven(true);
+        // The desktop refuses it while somebody types, and Qt takes it for granted.
+        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+            xcb_get_input_focus_reply(m_desktop, xcb_get_input_focus(m_desktop), nullptr), &std::free);
+        const QWidget *holder = reply ? QWidget::find(reply->focus) : nullptr;
+        const bool isWaiting = holder != m_form && FrontWindow() == m_form;
+        if (isWaiting)
+            m_form->activateWindow();
+        if (!isWaiting || !holder)
+            deleteLater();
+    }
+
+private:
+    void SetTakesWhatIsGiven(bool takes)
+    {
+        constexpr int Flags = 0, Input = 1, Length = 9;
+        const auto window = xcb_window_t(m_form->winId());
+        const auto asked = xcb_get_property(m_desktop, 0, window, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 0, Length);
+        const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> reply(
+            xcb_get_property_reply(m_desktop, asked, nullptr), &std::free);
+        if (!reply || reply->value_len != Length)
+            return;
+        auto *hints = static_cast<uint32_t *>(xcb_get_property_value(reply.get()));
+        hints[Flags] |= 1;
+        hints[Input] = takes;
+        xcb_change_property(m_desktop, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32, Length,
+                            hints);
+    }
+
+    QWidget *m_form;
+    xcb_connection_t *m_desktop = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    bool m_wasSeen = false;
 };
 
 }  // namespace
@@ -332,6 +390,12 @@ static void Centre(QWidget &form)
     form.setAttribute(Qt::WA_Moved, false);
 }
 
+static bool IsOnGnomeWayland()
+{
+    return qApp->nativeInterface<QNativeInterface::QX11Application>() && qEnvironmentVariableIsSet("WAYLAND_DISPLAY")
+           && qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("GNOME");
+}
+
 void TForm::showEvent(QShowEvent *event)
 {
     if (!event->spontaneous()) {
@@ -354,6 +418,8 @@ void TForm::showEvent(QShowEvent *event)
     QDialog::showEvent(event);
     if (!event->spontaneous() && !testAttribute(Qt::WA_Moved))
         Centre(*this);
+    if (!event->spontaneous() && isModal() && parentWidget() && parentWidget()->isVisible() && IsOnGnomeWayland())
+        new TKeyboardTaker(this);
 }
 
 // Only now, so that the button's own handlers, connected by the form, run before the form ends.

@@ -117,3 +117,30 @@ TEST(KeysInTurnScans, DISABLED_AreWholeThoughAQuestionOpensAndClosesAmongThem)
         EXPECT_EQ(answered, 0);
     }
 }
+
+// That one desktop leaves it to the form to take the keyboard.
+TEST_F(KeysInTurn, DISABLED_ReachAFormThatOpensAmongThemOnGnome)
+{
+    qputenv("WAYLAND_DISPLAY", "none");
+    qputenv("XDG_CURRENT_DESKTOP", "GNOME");
+    for (int i = 0; i < 5; ++i) {
+        TForm form(&edit);
+        auto *name = form.Make<QLineEdit>("Nome");
+        form.SetLayout(Column{name});
+        QProcess hand;
+        QTimer::singleShot(0, &form, [&] { hand.start("xdotool", {"type", "--delay", "30", "martelo"}); });
+        QTimer::singleShot(0, &form, [&] {
+            EXPECT_TRUE(QTest::qWaitFor([&] { return name->text() == "martelo"; })) << name->text().toStdString();
+            QProcess desktop;
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                desktop.start("xdotool", {"getwindowfocus"});
+                desktop.waitForFinished();
+                return desktop.readAllStandardOutput().toULongLong() == form.winId();
+            }));
+            form.CloseWith(mrOk);
+        });
+        form.ShowModal();
+    }
+    qunsetenv("WAYLAND_DISPLAY");
+    qunsetenv("XDG_CURRENT_DESKTOP");
+}
