@@ -115,7 +115,7 @@ public:
     {
         constexpr int Pause = 50;  // until the desktop has the picture too, in milliseconds
         form->setAttribute(Qt::WA_X11NetWmWindowTypeUtility);
-        SetTakesWhatIsGiven(false);
+        MayBeGivenKeyboard(false);
         startTimer(Pause);
     }
 
@@ -124,7 +124,7 @@ protected:
     {
         if (!std::exchange(m_wasSeen, m_form->windowHandle()->isExposed()) && m_form->isVisible())
             return;
-        SetTakesWhatIsGiven(true);
+        MayBeGivenKeyboard(true);
         // The desktop refuses it while somebody types, and Qt takes it for granted.
         const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
             xcb_get_input_focus_reply(m_desktop, xcb_get_input_focus(m_desktop), nullptr), &std::free);
@@ -137,7 +137,7 @@ protected:
     }
 
 private:
-    void SetTakesWhatIsGiven(bool takes)
+    void MayBeGivenKeyboard(bool may)
     {
         constexpr int Flags = 0, Input = 1, Length = 9;
         const auto window = xcb_window_t(m_form->winId());
@@ -148,7 +148,7 @@ private:
             return;
         auto *hints = static_cast<uint32_t *>(xcb_get_property_value(reply.get()));
         hints[Flags] |= 1;
-        hints[Input] = takes;
+        hints[Input] = may;
         xcb_change_property(m_desktop, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32, Length,
                             hints);
     }
