@@ -206,6 +206,7 @@ static void AwaitEnd(qint64 process)
 
 static const TApartWork HandingOver("print", [](const QByteArray &order, const TApartWork::TReport &) {
     constexpr unsigned LongestSeconds = 300;
+    // From when it was printed: where a printer is off, all that wait for it are lost together.
     alarm(LongestSeconds);
     qint64 before = 0;
     QString printer, title, format;
