@@ -10,21 +10,25 @@ extra_package=qt6-svg-plugins
 
 # Those of these sections of packages.txt that are missing. A system may have one by another name, which provides it.
 install_packages() {
-    local wanted missing
-    wanted=$(awk -v sections=" $* " '/^# /{ on = index(sections, " " $2 " "); next } on' packages.txt)
-    missing=$(comm -23 <(sort -u <<<"$wanted") \
-        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}, ${Provides}\n' 2>/dev/null \
-            | sed -n 's/^ii  *//p' | sed 's/, */\n/g; s/ ([^)]*)//g' | sort -u))
+    local missing
+    missing=$(dpkg-query -W -f '${db:Status-Abbrev} ${Package}, ${Provides}\n' | awk -v sections=" $* " '
+        NR == FNR { if (/^ii/) { gsub(/ \([^)]*\)|,/, ""); for (i = 2; i <= NF; i++) there[$i] } next }
+        /^# / { on = index(sections, " " $2 " "); next }
+        on && !($0 in there)' - packages.txt)
     [ -n "$missing" ] || return 0
-    local root=()
-    if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || { echo "These packages are missing, and only root can install them:" $missing >&2; return 1; }
-        root=(sudo)
-    fi
-    echo "Installing:" $missing
-    "${root[@]}" apt-get update -q >/dev/null
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing \
-        $(apt-cache pkgnames "$extra_package") >/dev/null
+    echo "Installing what is missing, which takes some minutes:" $missing
+    local sudo=sudo result=0
+    [ "$(id -u)" != 0 ] || sudo=
+    # After Ctrl+C, apt ends what it must, warns of all the rest and calls that a success.
+    $sudo bash -c 'trap "exit 130" INT
+        export DEBIAN_FRONTEND=noninteractive
+        said=$({ apt-get update -q
+            apt-get install -qy --no-install-recommends "${@:2}" $(apt-cache pkgnames "$1"); } 2>&1 >/dev/null) \
+            || { echo "$said" >&2; exit 100; }' - "$extra_package" $missing || result=$?
+    # Of sudo, or because there is none.
+    [[ $result != @(1|127) ]] || echo "This account may not install packages. Let root do it, and start again:" \
+        "apt-get install --no-install-recommends" $missing $(apt-cache pkgnames "$extra_package") >&2
+    return "$result"
 }
 
 # ask_server PASSWORD TOOL...: runs one of the engine's tools against a server; 137 when that does not answer within ten
@@ -37,12 +41,33 @@ ask_server() (
     timeout --signal KILL 10 "${@:2}" </dev/null
 )
 
-build() {
-    # Also where the checkout was moved.
-    { [ "build/$1/build.ninja" -nt CMakePresets.json ] && grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$1/CMakeCache.txt"; } \
-        || cmake --fresh --preset "$1" >/dev/null
-    cmake --build --preset "$1" -- --quiet
-}
+# On a terminal it says how far it is, elsewhere only what goes wrong.
+build() (
+    set -o pipefail
+    folder=build/$1
+    precompiled=CMakeFiles/platform.dir/cmake_pch.hxx.pch
+    wipe=
+    [ ! -t 1 ] || wipe=$'\r\e[K'
+    # What was built belongs to its place, and to the system's compiler and headers: packages bring those with old times.
+    if ! grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt" \
+        || ! sha1sum --check --status "$folder/origin" 2>/dev/null; then
+        [ -z "$wipe" ] || printf 'Building:   0%%\r'
+        mkdir -p "$folder"
+        # The desktop's menu needs the program until there is a new one.
+        find "$folder/" -mindepth 1 -maxdepth 1 ! -name mercalo -exec rm -r {} +
+        cmake --preset "$1" >/dev/null && ninja -C "$folder" --quiet "$precompiled" \
+            && ninja -C "$folder" -t deps "$precompiled" | grep -o '/usr/.*' \
+            | xargs sha1sum CMakePresets.json /usr/bin/clang++-19 >"$folder/origin" || return
+    fi
+    NINJA_STATUS='Building: %p ' cmake --build --preset "$1" 2>&1 | while IFS= read -r line; do
+        case $line in
+        # What CMake does not find is not needed, but reads like a failure.
+        'Building: '*'% Re-'* | '-- '* | 'ninja: no work to do.') ;;
+        'Building: '*) [ -z "$wipe" ] || printf %s "$wipe${line%%%*}%" ;;
+        *) printf '%s\n' "$wipe$line" ;;
+        esac
+    done && printf %s "$wipe"
+)
 
 setting() {
     [ ! -e "$data/settings.ini" ] || sed -n "/^\[General\]/,/^\[/s/^$1=//p" "$data/settings.ini" | tr -d '"'

@@ -155,6 +155,11 @@ int Run(QApplication &application, char **argv)
                 "O programa já está aberto neste computador, mas não responde.\r\rPode estar a meio de um trabalho"
                 " demorado: esperar uns minutos e tentar outra vez. Se não ajudar, reiniciar o computador.",
                 GrlKind::Warning);
+        } else if (instance.IsOutdated()) {
+            ShowGrlMessage(
+                "O programa foi atualizado, mas a versão anterior ainda está aberta.\r\rPara usar a nova, fechar o"
+                " programa e abrir outra vez.",
+                GrlKind::Information);
         }
         return 0;
     }

@@ -55,6 +55,7 @@ static void LoadDefaults(TPurchase &purchase)
 
 TPurchase NewPurchase(TSupplierType type)
 {
+    RefreshCompany();
     const QDate today = ServerNow().date();
     TPurchase purchase{
         .doc = {.type = type, .registered = today, .issueDate = today, .dueDate = today, .user = CurrentUserCode()}};
@@ -84,6 +85,8 @@ static void MarkIdleArticles(TSupplierDoc &doc)
 
 std::optional<TPurchase> OpenPurchase(int code, bool toEdit)
 {
+    if (toEdit)
+        RefreshCompany();
     const auto stored = LoadSupplierDoc(code);
     if (!stored || stored->type == SupplierType::Payment)
         return {};

@@ -50,6 +50,7 @@ void LoadSaleSeries(TSale &sale, TAsk &ask)
 TSale NewSale(const TNewSale &what, TAsk &ask)
 {
     constexpr int Monthly = 1;
+    RefreshCompany();
     const QDateTime now = ServerNow();
     TSale sale{.WorkDay = now.date(), .mayChangePrices = AuthoriseOperation(true)};
     TClientDoc &doc = sale.doc;
@@ -236,6 +237,8 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
 
 std::optional<TSale> OpenSale(int code, TSaleMode mode, TAsk &ask, bool isTemplate)
 {
+    if (mode == TSaleMode::Edit)
+        RefreshCompany();
     const auto stored = LoadClientDoc(code, isTemplate ? TDocTables::Subscriptions : TDocTables::Issued);
     if (!stored)
         return {};

@@ -216,12 +216,15 @@ TLineGrid::TLineGrid(QWidget *parent) : TGrid(parent), m_cells(new TCells(this))
         this, [this] { return onScan && !m_readOnly; },
         [this](const QString &text, bool scanned) {
             m_cells->Untype();
-            if (scanned && onScan && !m_readOnly && FinishCell())
+            if (scanned && onScan && !m_readOnly && FinishCell()) {
+                // What is typed next belongs behind it.
+                setFocus();
                 onScan(text);
-            else
+            } else {
                 ShowGrlMessage('"' + text + (scanned ? "\" foi lido" : "\" foi escrito sobre outra janela")
                                    + ", e não foi lançado.",
                                GrlKind::Warning, gbOk, {.owner = this});
+            }
         });
     inbox->takeKeyboard = [this] {
         if (m_lines->EditedRow() < 0)
@@ -422,7 +425,7 @@ bool TLineGrid::TakeScan()
     const bool takesText = column.mask.isEmpty() && unheard.isEmpty() && !hasCode;
     const QString &code = ScannerKeys().Code();
     const auto *number = qobject_cast<TNumberEdit *>(editor);
-    const bool isAmount = number && number->TakesScan(code, {});
+    const bool isAmount = number && number->TakesScan(code);
     const QString scanned = isAmount || (takesText && !IsWordWithDigit(code)) ? QString() : code;
     const bool isCode = !scanned.isEmpty() || IsBarcode(typed) || (!column.mask.isEmpty() && HasLeadingNoughts(typed));
     if (!onScan || !isCode)
@@ -532,7 +535,7 @@ bool TLineGrid::HandleKey(QKeyEvent *event)
     else if (control && (event->key() == Qt::Key_Home || event->key() == Qt::Key_End))
         MoveRows(event->key() == Qt::Key_Home ? -all : all);
     else if (control && event->key() == Qt::Key_Delete)
-        DeleteLine();
+        ScannerKeys().IsHeld() ? void() : DeleteLine();
     else if (plain && event->key() == Qt::Key_F4)
         PressButton();
     else

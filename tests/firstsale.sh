@@ -43,9 +43,10 @@ HOME=$home openbox --startup "touch $home/managed" >>"$home/log" 2>&1 &
 await test -e "$home/managed"
 begin() {
     # Without printers, whatever this machine has.
-    HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$program" >>"$home/log" 2>&1 &
+    HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$home/mercalo" >>"$home/log" 2>&1 &
     running=$!
 }
+cp "$program" "$home/mercalo"
 begin
 
 in_window 1 "Configuração da empresa"
@@ -109,6 +110,14 @@ in_window 1 Mercalo
 xdotool key --delay 10 4 4 0 0 Return
 sleep 1
 stands 1 Mercalo || fail "a scan has pressed a button"
+
+open=$running
+cp --remove-destination "$program" "$home/mercalo"
+begin
+in_window 2 Mercalo  # the program that is open is not the updated one
+keys Return
+wait "$running" || fail "a second start ended with $?"
+running=$open
 click 541 102
 in_window 2 "Novo documento [Fatura simplificada]"
 write 4400; keys Return

@@ -358,8 +358,14 @@ private:
     // As a first start has made it.
     static bool IsUnused()
     {
-        return UnlessDamaged([] { return !RowExists("SELECT 1 FROM DOC_CAB_CLI UNION ALL SELECT 1 FROM ARTIGOS"); },
-                             false);
+        return UnlessDamaged(
+            [] {
+                return !RowExists(
+                    "SELECT 1 FROM DOC_CAB_CLI UNION ALL SELECT 1 FROM DOC_CAB_FORN UNION ALL"
+                    " SELECT 1 FROM ARTIGOS UNION ALL SELECT 1 FROM CLIENTES UNION ALL"
+                    " SELECT 1 FROM FORNECEDORES");
+            },
+            false);
     }
 
     // The log may have failed to note it.

@@ -6,6 +6,10 @@
 #include "printing/preview/grlimpres.h"
 #include "printing/template/template.h"
 
+#include <QCoreApplication>
+#include <QSet>
+#include <QTimer>
+
 bool IsOtherUnionCountry(const QString &code)
 {
     static const QStringList Countries = {"DE", "AT", "BE", "BG", "HR", "CY", "DK", "SK", "SI", "ES", "EE", "FI", "FR",
@@ -30,6 +34,9 @@ TDocPrintCountry PrepareDocPrintCountry(int docCode)
     return client.isEmpty() ? TDocPrintCountry() : TDocPrintCountry{client};
 }
 
+// They are still to come, even where the mark could not be taken back yet.
+static QSet<int> lostOriginals;
+
 void MarkDocPrinted(int docCode, bool printed)
 {
     TTransaction transaction;
@@ -38,12 +45,29 @@ void MarkDocPrinted(int docCode, bool printed)
     ExecSQL("UPDATE DOC_CAB_CLI SET DCC_PRINTED = :NOW WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED = :BEFORE",
             {{"NOW", int(printed)}, {"CODE", docCode}, {"BEFORE", int(!printed)}});
     transaction.Commit();
+    lostOriginals.remove(docCode);
+}
+
+static void TakeBackMark(int docCode)
+{
+    constexpr int Minute = 60'000;
+    const TApart apart;
+    try {
+        MarkDocPrinted(docCode, false);
+    } catch (const EDatabaseError &) {
+        // Printer and server may be off together.
+        QTimer::singleShot(Minute, qApp, [docCode] {
+            if (lostOriginals.contains(docCode))
+                TakeBackMark(docCode);
+        });
+    }
 }
 
 bool WasDocPrinted(int docCode)
 {
-    return RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED <> 0",
-                     {{"CODE", docCode}});
+    return !lostOriginals.contains(docCode)
+           && RowExists("SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :CODE AND DCC_PRINTED <> 0",
+                        {{"CODE", docCode}});
 }
 
 static int PrintAndMark(const TDocPrint &doc)
@@ -63,7 +87,10 @@ int PrintDocWithTemplate(const TDocPrint &doc)
     TDocPrint first = doc;
     if (doc.hasOneOriginal && !WasDocPrinted(doc.docCode)) {
         first.print.options.onSecondCopy = [&again] { again = true; };
-        first.print.options.onLost = [code = doc.docCode] { MarkDocPrinted(code, false); };
+        first.print.options.onLost = [code = doc.docCode] {
+            lostOriginals << code;
+            TakeBackMark(code);
+        };
     }
     const int templateId = PrintAndMark(first);
     if (again) {

@@ -43,6 +43,8 @@ struct TCompany
 const TCompany &Company();
 // Reads a company and makes it the one that Company answers. A company that does not exist leaves the defaults.
 void LoadCompany(int id);
+// As other workstations may have changed it meanwhile, except for its logo: what a document is begun with.
+void RefreshCompany();
 
 // "PT", "PT-MA" or "PT-AC" for a tax region; empty when none is set.
 QString TaxRegionCode(int taxRegion);

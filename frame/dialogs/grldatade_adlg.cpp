@@ -1,5 +1,6 @@
 #include "frame/dialogs/grldatade_adlg.h"
 
+#include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 
 #include <QCheckBox>
@@ -15,7 +16,7 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(M
     chkTodos->hide();
     Label1->setText("De:");
     Label2->setText("a");
-    const TPeriod month = MonthOf(QDate::currentDate());
+    const TPeriod month = MonthOf(Today());
     dtA->SetBegin(dtDe);
     dtDe->SetDate(month.from);
     dtA->SetDate(month.to);

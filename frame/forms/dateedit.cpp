@@ -20,12 +20,28 @@ TDateEdit::TDateEdit(TDayFor use, QWidget *parent) : TValueEdit(parent), m_use(u
     QAction *calendar = addAction(ResGlyph("calendar"), TrailingPosition);
     calendar->setToolTip("Calendário (F4)");
     connect(calendar, &QAction::triggered, this, &TDateEdit::ShowCalendar);
+    connect(this, &QLineEdit::textChanged, this, [this] { m_typed.clear(); });
 }
 
 void TDateEdit::SetWithTime(bool withTime)
 {
     m_withTime = withTime;
     updateGeometry();
+}
+
+void TDateEdit::SetBegin(const TDateEdit *begin)
+{
+    m_begin = begin;
+    if (begin)
+        connect(begin, &TDateEdit::DateEdited, this, &TDateEdit::ReadAgain);
+}
+
+void TDateEdit::ReadAgain()
+{
+    if (m_typed.isEmpty())
+        return;
+    setText(std::exchange(m_typed, {}));
+    Commit();
 }
 
 std::optional<QDateTime> TDateEdit::Read() const
@@ -60,9 +76,11 @@ void TDateEdit::SetDate(const QDate &date)
 
 void TDateEdit::ShowUnderstood()
 {
+    const QString typed = text();
     const QDate date = Date();
     const bool changed = date != m_date;
     SetDate(date);
+    KeepTyped(typed);
     if (changed)
         Q_EMIT DateEdited(date);
 }
@@ -71,6 +89,7 @@ void TDateEdit::Choose(const QDate &date)
 {
     const bool changed = date != m_date;
     SetDate(date);
+    m_typed.clear();
     selectAll();
     if (changed) {
         Q_EMIT textEdited(text());

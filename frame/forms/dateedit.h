@@ -19,8 +19,8 @@ public:
     void SetOptional(bool optional = true) { m_optional = optional; }
     // A time may follow the date.
     void SetWithTime(bool withTime = true);
-    // The other line begins what this one ends.
-    void SetBegin(const TDateEdit *begin) { m_begin = begin; }
+    // The other line begins what this one ends. Once the user changes it, what was typed here is read again.
+    void SetBegin(const TDateEdit *begin);
     // The day of a paper that is older than today, from which its deadlines count.
     void SetSeenFrom(const QDate &day) { m_seenFrom = day; }
 
@@ -44,12 +44,16 @@ Q_SIGNALS:
 
 protected:
     void ShowUnderstood() override;
+    // For another beginning, until the text that was understood from it changes.
+    void KeepTyped(const QString &typed) { m_typed = typed == text() ? m_typed : typed; }
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     std::optional<QDateTime> Read() const;
     void Choose(const QDate &date);
+    void ReadAgain();
 
+    QString m_typed;
     QDate m_date;
     const TDayFor m_use;
     const TDateEdit *m_begin = nullptr;

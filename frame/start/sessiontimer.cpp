@@ -115,14 +115,12 @@ private:
         return bar->isVisible() && (bar->value() >= bar->minimum() || bar->maximum() == bar->minimum());
     }
 
+    // Under a message, work waits for its answer.
     static bool OperationRuns()
     {
-        const QWidgetList windows = QApplication::topLevelWidgets();
+        const QWidget *front = QApplication::activeModalWidget();
         return TDatabase::Main().InTransaction() || QApplication::overrideCursor()
-               || std::any_of(windows.begin(), windows.end(), [](const QWidget *window) {
-                      return window->isVisible() && window->isModal()
-                             && std::ranges::any_of(window->findChildren<QProgressBar *>(), ShowsWork);
-                  });
+               || (front && std::ranges::any_of(front->findChildren<QProgressBar *>(), ShowsWork));
     }
 
     // One screen a step: its caller has to go on before the next one can close.

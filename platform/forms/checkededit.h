@@ -16,11 +16,8 @@ public:
     void SetRule(const std::function<std::optional<QString>(const QString &typed)> &rule, const QString &refusal);
 
     QString Refusal() const override;
-    // Whoever goes on to the goods need not leave a line that is complete.
-    bool TakesScan(const QString &, const QString &before) const override
-    {
-        return before.isEmpty() || !m_rule(before);
-    }
+    // All other codes are goods, which nobody leaves the line for.
+    bool TakesScan(const QString &code) const override { return m_rule(code).has_value(); }
 
 Q_SIGNALS:
     // The user left a valid code, or none, in the line.

@@ -56,14 +56,13 @@ int TGrid::WidthFor(const QString &text) const
     return fontMetrics().horizontalAdvance(text) + 2 * TGridPainter::Padding + 3;
 }
 
-// The header's own hint does not know that the style sheet makes captions bold. Where the user can sort, room for
-// the arrow is taken from every caption, with or without one.
+// The header's own hint does not know that the style sheet makes captions bold.
 int TGrid::CaptionWidth(int column) const
 {
-    const int margins = horizontalHeader()->sectionsClickable() ? 30 : 20;
+    constexpr int Margins = 20;
     QFont bold = font();
     bold.setBold(true);
-    return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + margins;
+    return QFontMetrics(bold).horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()) + Margins;
 }
 
 // A letter and its accent come as one text, which means what a key does that writes it.

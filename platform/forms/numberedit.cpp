@@ -55,7 +55,7 @@ QString TNumberEdit::Refusal() const
     return {};
 }
 
-bool TNumberEdit::TakesScan(const QString &code, const QString &) const
+bool TNumberEdit::TakesScan(const QString &code) const
 {
     static const QRegularExpression amount("^\\d{1,3}$");
     return code == text() && amount.match(code).hasMatch();

@@ -26,7 +26,7 @@ public:
 
     QString Refusal() const override;
     // Up to three digits are an amount, however fast they were typed.
-    bool TakesScan(const QString &code, const QString &before) const override;
+    bool TakesScan(const QString &code) const override;
 
 Q_SIGNALS:
     // The user changed the number.

@@ -93,6 +93,7 @@ private:
     void GiveHeld();
     bool End(QWidget *control, bool isEnter);
     void Forget();
+    void PutBack();
 
     quint64 m_now = 0;  // the time of the last key
     std::unique_ptr<QKeyEvent> m_held;
@@ -105,6 +106,7 @@ private:
     quint64 m_endedAt = 0;
     QPointer<QLineEdit> m_edit;  // where the last text has begun
     QString m_before;            // what stood there
+    bool m_wasSelected = false;  // that, to be replaced by what is typed next
     QPointer<QComboBox> m_list;  // which was given its first character
     int m_choice = -1;
 };
@@ -124,12 +126,6 @@ public:
 };
 
 }  // namespace
-
-static void PutBack(QLineEdit *edit, const QString &text)
-{
-    edit->selectAll();
-    edit->insert(text);
-}
 
 TScanGuard::TScanGuard(QObject *application) : QObject(application)
 {
@@ -162,6 +158,7 @@ bool TScanGuard::eventFilter(QObject *object, QEvent *event)
     if (auto *edit = qobject_cast<QLineEdit *>(object); edit && event->type() == QEvent::KeyPress && keys.Begins()) {
         m_edit = edit;
         m_before = edit->text();
+        m_wasSelected = edit->hasSelectedText();
     }
     return false;
 }
@@ -223,8 +220,7 @@ void TScanGuard::TakeUp(const QKeyEvent *key)
             break;
     }
     // What has got its first characters has again what it held before.
-    if (m_edit)
-        PutBack(m_edit, m_before);
+    PutBack();
     if (m_list && m_list->currentIndex() != m_choice) {
         m_list->setCurrentIndex(m_choice);
         Q_EMIT m_list->activated(m_choice);
@@ -277,8 +273,8 @@ void TScanGuard::GiveHeld()
 
 bool TScanGuard::End(QWidget *control, bool isEnter)
 {
-    // Some scanners end a code with two keys.
-    if (m_endedAt != 0 && m_now - m_endedAt <= quint64(m_wait.interval()))
+    // Some scanners end a code with two keys, or leave one down when their radio fails.
+    if (m_endedAt != 0 && (keys.IsHeld() || m_now - m_endedAt <= quint64(m_wait.interval())))
         return true;
     const QString code = keys.Code();
     const QString typed = m_typed;
@@ -289,12 +285,11 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     if (isInText && !OwnInbox(control)) {
         const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
         const auto *value = qobject_cast<TValueEdit *>(control);
-        if (!value || value->TakesScan(code, m_before) || (grid && grid->WantsScans())) {
+        if (!value || value->TakesScan(code) || (grid && grid->WantsScans())) {
             // A window that is not the program's own would be confirmed.
             return qobject_cast<QDialog *>(control->window()) && !qobject_cast<TForm *>(control->window());
         }
-        if (m_edit)
-            PutBack(m_edit, m_before);
+        PutBack();
     } else if (!isInVain && !isInText) {
         return false;
     }
@@ -307,6 +302,16 @@ void TScanGuard::Forget()
 {
     m_typed.clear();
     m_isScan = m_isUnused = false;
+}
+
+void TScanGuard::PutBack()
+{
+    if (!m_edit)
+        return;
+    m_edit->selectAll();
+    m_edit->insert(m_before);
+    if (m_wasSelected)
+        m_edit->selectAll();
 }
 
 static TScanGuard &Guard()
@@ -385,7 +390,9 @@ void TScanInbox::HandOver()
     if (m_codes.isEmpty())
         return m_waiting.stop();
     const QWidget *modal = QApplication::activeModalWidget();
-    if ((modal && modal != m_control->window()) || TKeysInTurn::atWork == m_control->window())
+    // A menu that opens while the desktop still chooses the next window would get no keys.
+    if (!QApplication::activeWindow() || (modal && modal != m_control->window())
+        || TKeysInTurn::atWork == m_control->window())
         return;
     auto [text, scanned] = m_codes.takeFirst();
     // What a hand has written is told at once, not word by word.

@@ -14,6 +14,7 @@ void TScannerKeys::Take(const QKeyEvent *event)
         return;
     }
     m_begins = false;
+    m_code.clear();
     m_isHeld = key == m_key && time == m_releasedAt && time - m_pressedAt > quint64(LongestHitch);
     if (m_isHeld || OnlyShifts(event))
         return;
@@ -28,7 +29,6 @@ void TScannerKeys::Take(const QKeyEvent *event)
     m_pressedAt = time;
     m_key = key;
     m_isDown = true;
-    m_code.clear();
     const QString text = m_text;
     m_text = TypesText(event) ? text + event->text() : QString();
     m_begins = m_text.size() == 1;

@@ -11,8 +11,8 @@ class TValueEdit : public QLineEdit
 public:
     // What is wrong with the text and how to write it; empty when nothing is.
     virtual QString Refusal() const = 0;
-    // Whether what a scanner has typed behind that belongs here. No date is scanned.
-    virtual bool TakesScan(const QString & /*code*/, const QString & /*before*/) const { return false; }
+    // Whether what a scanner has typed belongs here. No date is scanned.
+    virtual bool TakesScan(const QString & /*code*/) const { return false; }
     // Does what leaving the line does. False when the text is refused.
     bool Commit();
     bool IsMarked() const;

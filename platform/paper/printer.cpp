@@ -206,13 +206,14 @@ static void AwaitEnd(qint64 process)
 
 static const TApartWork HandingOver("print", [](const QByteArray &order, const TApartWork::TReport &) {
     constexpr unsigned LongestSeconds = 300;
+    // From when it was printed: where a printer is off, all that wait for it are lost together.
+    alarm(LongestSeconds);
     qint64 before = 0;
     QString printer, title, format;
     TOptions options;
     QByteArray data;
     Unpack(order, before, printer, title, options, format, data);
     AwaitEnd(before);
-    alarm(LongestSeconds);
     QString reason = HandOver(printer, title, options, format, data);
     while (reason == ReasonOf(IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS) && !IsPermanent(FindPrinter(printer))) {
         sleep(1);
@@ -221,26 +222,57 @@ static const TApartWork HandingOver("print", [](const QByteArray &order, const T
     return Packed(reason);
 });
 
+namespace {
+
+// What a printer has still to take.
+struct TQueue
+{
+    int length = 0;
+    qint64 last = 0;  // the process that hands over what was printed last
+    QStringList lost;
+    QString reason;
+    int untilTold = 0;
+};
+
+}  // namespace
+
+static QMap<QString, TQueue> queues;
+
+bool IsPaperUnderWay()
+{
+    return std::ranges::any_of(queues, &TQueue::length);
+}
+
 static void StartHandingOver(const QString &printer, const TPrintJob &job, const TOptions &options, const char *format,
                              const QByteArray &data)
 {
-    static QMap<QString, qint64> latest;
-    const QByteArray order = Packed(latest.value(printer), printer, job.title, options, QString(format), data);
-    const auto process = std::make_shared<qint64>(0);
-    latest[printer] = *process = HandingOver.Start(order, [=](const QByteArray &answer) {
-        // Another process may get its number.
-        if (latest.value(printer) == *process)
-            latest.remove(printer);
+    const QByteArray order = Packed(queues[printer].last, printer, job.title, options, QString(format), data);
+    ++queues[printer].length;
+    const qint64 process = HandingOver.Start(order, [=](const QByteArray &answer) {
         QString reason = ReasonOf(IPP_STATUS_ERROR_TIMEOUT);
         if (!answer.isNull())
             Unpack(answer, reason);
-        if (reason.isEmpty())
-            return;
-        if (job.onLost)
+        if (!reason.isEmpty() && job.onLost)
             job.onLost();
+        TQueue &queue = queues[printer];
+        // Another process may get its number.
+        if (--queue.length == 0)
+            queue.last = 0;
+        if (!reason.isEmpty()) {
+            // What waits behind it is told with it, but nothing that is printed from now on.
+            if (queue.lost.isEmpty())
+                queue.untilTold = queue.length + 1;
+            queue.lost << job.title;
+            queue.reason = reason;
+        }
+        if (queue.lost.isEmpty() || --queue.untilTold > 0)
+            return;
+        QStringList lost = std::exchange(queue.lost, {});
+        lost.sort();
         if (OnPaperLost)
-            OnPaperLost("Não foi impresso: " + job.title + "\r\r" + Called(printer) + reason);
+            OnPaperLost("Não foi impresso:\r\r• " + lost.join("\r• ") + "\r\r" + Called(printer) + queue.reason);
     });
+    queues[printer].last = process;
 }
 
 // Why the printer would not print now.

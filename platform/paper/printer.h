@@ -76,10 +76,12 @@ void AskPrinterTrays(const QString &printer, const std::function<void(const std:
 struct TPrintJob
 {
     QString title;
-    // The printer did not take it after all. OnPaperLost tells the user.
+    // The printer did not take it after all. Raises nothing: OnPaperLost still has to tell the user.
     std::function<void()> onLost = {};
 };
 extern std::function<void(const QString &failure)> OnPaperLost;
+// Whether a printer has not yet taken everything.
+bool IsPaperUnderWay();
 
 // Answers why a PDF file cannot be printed there, or an empty text.
 QString PrintPdfFile(const QString &fileName, const TPrintJob &job, const TPrinterSettings &settings,

@@ -3,10 +3,13 @@
 #include "platform/system/installation.h"
 
 #include <QCryptographicHash>
+#include <QFile>
 #include <QLocalSocket>
 #include <QLockFile>
 #include <QStandardPaths>
 #include <QWidget>
+
+#include <sys/socket.h>
 
 static QString SocketPath()
 {
@@ -14,6 +17,14 @@ static QString SocketPath()
         (DataFolder() + qEnvironmentVariable("DISPLAY") + qEnvironmentVariable("WAYLAND_DISPLAY")).toUtf8();
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/mercalo-"
            + QString::fromLatin1(QCryptographicHash::hash(key, QCryptographicHash::Sha1).toHex().left(16));
+}
+
+static bool HasOldProgram(const QLocalSocket &other)
+{
+    ucred process{};
+    socklen_t size = sizeof process;
+    return getsockopt(int(other.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &process, &size) == 0
+           && QFile::symLinkTarget(QString("/proc/%1/exe").arg(process.pid)).endsWith(" (deleted)");
 }
 
 TSingleInstance::TSingleInstance()
@@ -24,6 +35,7 @@ TSingleInstance::TSingleInstance()
     QLocalSocket first;
     first.connectToServer(SocketPath());
     if (first.waitForConnected(1000)) {
+        m_isOutdated = HasOldProgram(first);
         // Under Wayland only the program that the user just started may hand the focus on.
         first.write(qgetenv("XDG_ACTIVATION_TOKEN") + '\n');
         constexpr int LongestWait = 5000;

@@ -64,18 +64,20 @@ static QDate Nearest(QDate date, int step, int month, int day)
 static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const QDate &begin)
 {
     const QDate monthEnd(today.year(), today.month(), today.daysInMonth()), yearEnd(today.year(), 12, 31);
-    // A day alone is at most a week ahead, and none of next month.
-    const QDate soon = std::min(monthEnd, today.addDays(7));
+    // A day alone is none of next month, and at most a week ahead unless last month had no such day.
+    const QDate soon = day > today.addMonths(-1).daysInMonth() ? monthEnd : std::min(monthEnd, today.addDays(7));
     const QDate starts[][2] = {
         {monthEnd, soon},                                                          // Period
         {std::clamp(yearEnd, today.addMonths(2), today.addMonths(10)), monthEnd},  // AnyPeriod
         {today.addMonths(1), soon},                                                // Paper
         {today.addMonths(-1), today},                                              // Deadline
+        {today.addMonths(-1), today.addDays(-7)},                                  // Cheque
     };
-    const QDate date = Nearest(starts[int(use)][month == AnyMonth], use == TDayFor::Deadline ? 1 : -1, month, day);
+    const bool isAhead = use == TDayFor::Deadline || use == TDayFor::Cheque;
+    const QDate date = Nearest(starts[int(use)][month == AnyMonth], isAhead ? 1 : -1, month, day);
     const QDate next = date < begin ? Nearest(begin, 1, month, day) : date;
     // No list reaches into a year that neither it nor today has begun.
-    return use == TDayFor::Deadline || next.year() <= std::max(begin, today).year() ? next : date;
+    return isAhead || (next.isValid() && next.year() <= std::max(begin, today).year()) ? next : date;
 }
 
 std::optional<QDateTime> ReadDate(const QString &text, TDayFor use, const QDate &today, const QDate &begin)
@@ -115,7 +117,8 @@ std::optional<QDate> ReadMonth(const QString &text, TDayFor use, const QDate &to
                      : name == match.captured(2))
             month = i;
     }
-    const QDate first = year > 0 ? QDate(year, month, 1) : DayMeant(month, 1, use, today, begin);
+    const QDate first =
+        year > 0 ? QDate(year, month, 1) : DayMeant(month, 1, use, today, begin.addDays(1 - begin.day()));
     return first.isValid() ? std::optional(first) : std::nullopt;
 }
 

@@ -49,6 +49,7 @@ static TPaidDoc PaidDoc(const TSupplierDoc &doc, long double amount)
 
 std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
 {
+    RefreshCompany();
     QList<TSupplierDoc> docs;
     for (const int code : chosenDocs) {
         if (const auto doc = LoadSupplierDocHeader(code); doc && IsPayable(*doc))

@@ -34,7 +34,7 @@ public:
     TKeyCombo *lstModPag = Make<TKeyCombo>("lstModPag");
     QLineEdit *DescrPag = Make<QLineEdit>("DescrPag");
     QComboBox *lstBancos = Make<QComboBox>("lstBancos");
-    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData", TDayFor::Deadline);
+    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData", TDayFor::Cheque);
     QLineEdit *edObserv = Make<QLineEdit>("edObserv");
     QFrame *pTotal = Make<QFrame>("pTotal");
     QLabel *lbTotDocPag = Make<QLabel>("lbTotDocPag");

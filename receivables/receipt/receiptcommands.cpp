@@ -1,5 +1,6 @@
 #include "receivables/receipt/receiptcommands.h"
 
+#include "frame/company/company.h"
 #include "frame/forms/grlmessage.h"
 #include "platform/forms/waitcursor.h"
 #include "receivables/receipt/docpagdlg.h"
@@ -29,6 +30,7 @@ static int Prepare(TNewReceipt wanted, decltype(NewReceipt) newDraft, QWidget *o
         }
         const TWaitCursor wait;
         TWindowAsk ask(owner);
+        RefreshCompany();
         if (std::optional<TReceiptDraft> draft = newDraft(wanted, ask)) {
             // Before any amount is typed in vain. A compensation has series of its own.
             const TVerdict refusal = CheckHasSeries(*draft);

@@ -33,7 +33,7 @@ public:
     TKeyCombo *MODO_PAG = Make<TKeyCombo>("MODO_PAG");
     QLineEdit *ChequeNumero = Make<QLineEdit>("ChequeNumero");
     QLineEdit *ChequeBanco = Make<QLineEdit>("ChequeBanco");
-    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData", TDayFor::Deadline);
+    TDateEdit *ChequeData = Make<TDateEdit>("ChequeData", TDayFor::Cheque);
     TKeyCombo *FVendedor = Make<TKeyCombo>("FVendedor");
     TNumberEdit *ceTaxaDia = Make<TNumberEdit>("ceTaxaDia");
 

@@ -1,10 +1,12 @@
 #include "sales/print/imp_seriedlg.h"
 
+#include "documents/print/docprint.h"
 #include "frame/company/numbering.h"
 #include "frame/data/rows.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
+#include "platform/paper/printer.h"
 #include "platform/text/typed.h"
 #include "printing/settings/printsettings.h"
 
@@ -113,13 +115,15 @@ void TImp_SerieDlg::ImprimClick(bool ticket)
         ShowRefusal({"Nenhum documento, possível de ser impresso, no intervalo indicado." + why, "nDe"});
         return;
     }
-    // A list cannot be typed again, so it waits until the printer is in order.
-    if (Run(codes, ticket) || fmDocs->isHidden())
+    Run(codes, ticket);
+    // A list cannot be typed again, so what is not printed waits until the printer is in order.
+    if (!fmDocs->isHidden() && !m_stop)
+        m_codes->removeIf(WasDocPrinted);
+    if (fmDocs->isHidden() || m_stop || m_codes->isEmpty())
         CloseWith(mrOk);
 }
 
-// False when not even the first was printed.
-bool TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
+void TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
 {
     const auto setRunning = [this, &codes](bool running) {
         m_running = running;
@@ -140,10 +144,18 @@ bool TImp_SerieDlg::Run(const QList<int> &codes, bool ticket)
         lbCount->setText(QString("%1 de %2").arg(i + 1).arg(codes.size()));
         const TDocPrintResult result = m_kind.print(codes[i], request);
         if (!result.unfit && result.templateId == 0)
-            return request.templateId != 0;
+            break;
         if (!result.unfit)
             request.templateId = result.templateId;
+        else if (m_codes)
+            m_codes->removeOne(codes[i]);
         QCoreApplication::processEvents();
     }
-    return true;
+    if (fmDocs->isHidden())
+        return;
+    gDocs->hide();
+    lbCount->setText("À espera da impressora...");
+    lbCount->show();
+    while (!m_stop && IsPaperUnderWay())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }

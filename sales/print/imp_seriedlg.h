@@ -48,7 +48,7 @@ private:
     void HideRange();
     QList<int> CodesInRange() const;
     void ImprimClick(bool ticket);
-    bool Run(const QList<int> &codes, bool ticket);
+    void Run(const QList<int> &codes, bool ticket);
 
     TKind m_kind;
     std::optional<QList<int>> m_codes;

@@ -250,8 +250,9 @@ class TDateCondition : public TDateEdit
 {
 public:
     // The other line begins the interval that this one ends.
-    TDateCondition(const TField &column, const QLineEdit *begin) : m_column(column), m_begin(begin)
+    TDateCondition(const TField &column, const TDateEdit *begin) : m_column(column), m_begin(begin)
     {
+        SetBegin(begin);
         SetOptional();
         SetWithTime();
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -266,8 +267,13 @@ public:
 protected:
     void ShowUnderstood() override
     {
-        if (const auto value = Value(); value && !text().contains('*'))
+        const QString typed = text();
+        const bool edited = isModified();
+        if (const auto value = Value(); value && !typed.contains('*'))
             setText(value->Text());
+        KeepTyped(typed);
+        if (edited)
+            Q_EMIT DateEdited(DayOf(text()));
     }
 
 private:
@@ -277,7 +283,7 @@ private:
     }
 
     TField m_column;
-    const QLineEdit *m_begin;
+    const TDateEdit *m_begin;
 };
 
 }  // namespace
@@ -295,7 +301,7 @@ QWidget *TGrlConsulta::MakeEditor(const TConditionField &field, QWidget *begin)
         return list;
     }
     QLineEdit *line =
-        field.column.IsDate() ? new TDateCondition(field.column, qobject_cast<QLineEdit *>(begin)) : new QLineEdit;
+        field.column.IsDate() ? new TDateCondition(field.column, qobject_cast<TDateEdit *>(begin)) : new QLineEdit;
     connect(line, &QLineEdit::textEdited, this, edited);
     return line;
 }
@@ -420,7 +426,7 @@ void TGrlConsulta::Apply()
             const bool meansItself = list || m_from[i].contains('*') || m_fields[i].column.IsText();
             m_to[i] = meansItself ? m_from[i] : QString();
         }
-        const QDate end = DayOf(Understood(i, m_to[i]));
+        const QDate end = DayOf(Understood(i, m_to[i], TTypedValue::AtMost));
         if (m_fields[i].column.IsDate() && end.isValid() && end < DayOf(Understood(i, m_from[i])))
             m_from[i].swap(m_to[i]);
     }

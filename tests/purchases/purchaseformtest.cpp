@@ -307,6 +307,7 @@ TEST_F(PurchaseFormTest, GoodsThatAreScannedOverTheLastQuestionComeInToo)
         static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
     });
     form->FlatButton7->click();
+    form->activateWindow();
     ASSERT_EVENTUALLY(Lines(form->Purchase().doc.lines) == "2 x 0 PAO, 1 x 0 MARTELO, 1 x 0 VINHO");
     EXPECT_EQ(form->Purchase().doc.code, 0);
 }

@@ -39,11 +39,16 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
         {{2027, 12, 28}, sale, {{"DocDataVenc", "26-12", "28-12-2027"}, {"ChequeData", "20-1", "20-01-2028"}}},
         {{2027, 12, 28}, contract, {{"DataEmis", "2-1", "02-01-2028"}, {"DataFim", "31-12", "31-12-2028"}}},
         {{2027, 12, 28}, receipt, {{"ChequeData", "20-1", "20-01-2028"}}},
+        {{2027, 12, 28}, receipt, {{"ChequeData", "24", "24-12-2027"}}},
+        {{2028, 3, 3}, sale, {{"DocDataVenc", "1", "01-04-2028"}, {"ChequeData", "1", "01-03-2028"}}},
         {{2027, 12, 28}, purchase, {{"DocDataEmiss", "3-1", "03-01-2028"}, {"DocDataVenc", "15-2", "15-02-2028"}}},
         {{2027, 12, 28}, purchase, {{"DocDataEmiss", "31", "31-12-2027"}, {"DocDataVenc", "31", "31-12-2027"}}},
         {{2027, 12, 28}, batch, {{"DataLote", "30-9", "30-09-2027"}, {"DataValidade", "30-9", "30-09-2028"}}},
         {{2028, 1, 4}, account, {{"DocDataAte", "29-12", "29-12-2027"}, {"Data", "28", "28-12-2027"}}},
         {{2028, 1, 4}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},
+        // Whichever is typed first.
+        {{2028, 1, 9}, period, {{"dtA", "30-11", "30-11-2027"}, {"dtDe", "1-10", "01-10-2027"}}},
+        {{2028, 1, 9}, contract, {{"DataFim", "31-3", "31-03-2029"}, {"DataEmis", "1-4", "01-04-2028"}}},
         {{2028, 1, 4}, purchase, {{"DocDataEmiss", "20-10", "20-10-2027"}, {"DocDataVenc", "19-11", "19-11-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-12", "01-12-2027"}, {"dtA", "31-12", "31-12-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},
@@ -56,6 +61,9 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
             auto *field = form->findChild<TDateEdit *>(name);
             field->setText(typed);
             field->Commit();
+        }
+        for (const auto &[name, typed, meant] : c.fields) {
+            const auto *field = form->findChild<TDateEdit *>(name);
             EXPECT_EQ(DateText(field->Date()), meant)
                 << name << ' ' << typed << " on " << c.today.toString(Qt::ISODate).toStdString();
         }

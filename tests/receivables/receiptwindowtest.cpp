@@ -3,6 +3,7 @@
 #include "tests/receivables/receivables.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <QTest>
 
@@ -85,6 +86,19 @@ TEST_F(ReceiptWindow, AmountsAreTypedDownTheListAndTheUsersPaymentStays)
     EXPECT_EQ(receipt.paymentMode, Cheque);
     EXPECT_EQ(receipt.cheque, (TCheque{"Banco do Minho", "4472", {2026, 3, 20}}));
     EXPECT_EQ(Stored(invoices[1]).state, DocState::Settled);
+}
+
+TEST_F(ReceiptWindow, AnAmountBehindARefusedScanReplacesTheOldOne)
+{
+    Sell();
+    TDocPagDlg window(NewReceipt({.client = garage}, ask).value(), nullptr);
+    window.show();
+    ASSERT_EVENTUALLY(window.DBGridDump->hasFocus());
+    answers.Expect("\"5601234567892\" foi lido, e não foi lançado.");
+    ScanInto(&window, "5601234567892");
+    EXPECT_EQ(Amounts(window), "123 = 123");
+    TypeAtPace(&window, "45\n", 90, 60);
+    EXPECT_EQ(Amounts(window), "45 = 45");
 }
 
 TEST_F(ReceiptWindow, TheRestIsExcludedAndAnotherWorkstationsReceiptIsTakenIn)

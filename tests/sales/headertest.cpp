@@ -147,3 +147,16 @@ TEST_F(SaleHeader, ProposesTheSeriesThatWasUsedLast)
     issue(2, 1);
     EXPECT_EQ(proposed(3, Invoice), 1) << "not the highest number of the day";
 }
+
+TEST_F(SaleHeader, IsBegunWithWhatTheOfficeHasSetMeanwhile)
+{
+    const auto setInTheOffice = [](const char *priceMask) {
+        UpdateRow("EMPRESA", {{"ID_EMPRESA", 1}}, {{"MASKPR", priceMask}});
+    };
+    SetCompany({{"IVA_INC", true}, {"MASKPR", "0.00"}});
+    setInTheOffice("0.000");
+    const int order = Issue(Order, bakery, {{repair, 40, 0.125}});
+    EXPECT_EQ(Stored(order).totals.total.first, 5);
+    setInTheOffice("0.0000");
+    EXPECT_EQ(OpenSale(order, TSaleMode::Edit, ask)->doc.lines.pricing.priceDecimals, 4);
+}

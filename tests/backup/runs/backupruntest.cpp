@@ -359,6 +359,20 @@ TEST_P(BackupTest, ANewComputerNeedsOnlyTheFileAndASupervisorsPassword)
         EXPECT_EQ(CheckDocSeal(doc), SealState::Intact);
 }
 
+TEST_P(LocalBackupTest, WhatWasEnteredOnANewComputerIsKept)
+{
+    const QString file = Backup(Order());
+    const std::pair<const char *, TParams> entries[] = {
+        {"CLIENTES", {{"ID_EMPRESA", 1}, {"NUMERO", 1}, {"NOME", "Padaria Central"}}},
+        {"DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"NUMERO", 1}, {"CODIGO_TIPO", SupplierType::Invoice}}}};
+    for (const auto &[table, entry] : entries) {
+        SCOPED_TRACE(table);
+        BeginOnANewComputer();
+        InsertRow(table, entry);
+        EXPECT_NE(Restore(file).keptDatabase, "");
+    }
+}
+
 TEST_P(BackupTest, WhatIsNoGoodCopyIsRefusedWithItsReason)
 {
     const QString older = stick.filePath("antiga.fbk");

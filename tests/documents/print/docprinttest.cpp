@@ -83,14 +83,27 @@ TEST_F(DocPrintTest, AnOriginalThatThePrinterRefusedLaterIsStillToCome)
     const CupsServer server;
     // Nobody answers those who hand the paper over.
     qputenv("CUPS_SERVER", "127.0.0.1:9");
-    EXPECT_GT(PrintDocWithTemplate({.docCode = code,
-                                    .print = {.subType = 1,
-                                              .onValue = [](auto &...) {},
-                                              .group = TemplateGroup::Sales,
-                                              .options = {.previewAllowed = false}}}),
-              0);
-    EXPECT_EQ(Printed(), 1);
-    ASSERT_EVENTUALLY(Printed() == 0);
+    bool told = false;
+    OnPaperLost = [&told](const QString &) { told = true; };
+    const auto forget = qScopeGuard([] {
+        OnPaperLost = {};
+        TTransaction::atCommit = {};
+    });
+    for (const bool isServerAway : {false, true}) {
+        SCOPED_TRACE(isServerAway);
+        EXPECT_GT(PrintDocWithTemplate({.docCode = code,
+                                        .print = {.subType = 1,
+                                                  .onValue = [](auto &...) {},
+                                                  .group = TemplateGroup::Sales,
+                                                  .options = {.previewAllowed = false}}}),
+                  0);
+        EXPECT_TRUE(WasDocPrinted(code));
+        if (isServerAway)
+            TTransaction::atCommit = [] { throw EDatabaseError(EDatabaseError::ConnectionLost, "Sem rede"); };
+        ASSERT_EVENTUALLY(std::exchange(told, false));
+        EXPECT_EQ(Printed(), isServerAway);
+        EXPECT_FALSE(WasDocPrinted(code));
+    }
 }
 
 TEST_F(DocPrintTest, TheTaxNumberOfAnotherUnionCountryHasItsCode)

@@ -146,6 +146,26 @@ TEST_F(Session, EndsOnceWorkWithoutAWindowIsDone)
     EXPECT_FALSE(TDatabase::Main().Connected());
 }
 
+// Only the last message is answered. The questions come and go too quickly to be counted on a busy machine.
+static void RunSessionUntilTold()
+{
+    QWidget mainWindow;
+    mainWindow.show();
+    bool told = false;
+    QTimer reader;
+    QObject::connect(&reader, &QTimer::timeout, [&told] {
+        auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        if (window && Answers::TextOf(window).contains("A sua ligação foi terminada.")) {
+            told = true;
+            window->accept();
+        }
+    });
+    reader.start(20);
+    RunSession();
+    EXPECT_TRUE(told);
+    EXPECT_FALSE(TDatabase::Main().Connected());
+}
+
 class UnsavedCard : public TGrlForm
 {
 protected:
@@ -159,32 +179,33 @@ TEST_F(Session, EndsThoughNobodyAnswersTheQuestionOfAScreen)
 {
     Enter();
     ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
-    QWidget mainWindow;
-    mainWindow.show();
     UnsavedCard card;
     // Only work under way holds a session, not a form that shows its progress at other times.
     QProgressBar hidden(&card), resting(&card);
     hidden.setValue(100);
     hidden.hide();
-    // Only the last message is answered. The questions come and go too quickly to be counted on a busy machine.
-    bool told = false;
-    QTimer reader;
-    QObject::connect(&reader, &QTimer::timeout, [&told] {
-        auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        if (window && Answers::TextOf(window).contains("A sua ligação foi terminada.")) {
-            told = true;
-            window->accept();
-        }
-    });
-    reader.start(20);
     QTimer::singleShot(0, &card, [&card] {
         QTimer::singleShot(0, SessionTimerTick);
         card.exec();
     });
-    RunSession();
-    EXPECT_TRUE(told);
+    RunSessionUntilTold();
     EXPECT_FALSE(card.isVisible());
-    EXPECT_FALSE(TDatabase::Main().Connected());
+}
+
+TEST_F(Session, EndsOverWorkThatTellsThatItIsDone)
+{
+    Enter();
+    ExecSQL("UPDATE USERS SET UTILIZACAO = 'N'");
+    TGrlForm work;
+    QProgressBar full(&work);
+    full.setValue(100);
+    QTimer::singleShot(0, &work, &QDialog::exec);
+    QTimer::singleShot(0, &work, [&work] {
+        QTimer::singleShot(0, SessionTimerTick);
+        ShowGrlMessage("Cópia de segurança efetuada.");
+        work.accept();
+    });
+    RunSessionUntilTold();
 }
 
 TEST_F(Session, OutlivesAFailedRead)

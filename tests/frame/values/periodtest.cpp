@@ -65,6 +65,76 @@ TEST_F(PeriodWindow, AMonthIsTheLastOneUntilAYearIsChosen)
     SetServerClock({});
 }
 
+TEST_F(PeriodWindow, AnEndWithoutItsYearFollowsItsBeginning)
+{
+    SetServerClock([] { return QDateTime({2027, 1, 6}, {9, 0}); });
+    const auto type = [](TDateEdit *date, const char *text) {
+        date->setFocus();
+        date->selectAll();
+        QTest::keyClicks(date, text);
+    };
+    const struct
+    {
+        const char *name;
+        std::function<void(TGrlDataDe_AExDlg &)> work;
+        TPeriod period;
+    } cases[] = {
+        {"typed first",
+         [&](auto &dialog) {
+             type(dialog.dtA, "30-11");
+             type(dialog.dtDe, "1-10");
+         },
+         {{2026, 10, 1}, {2026, 11, 30}}},
+        {"and passed once more",
+         [&](auto &dialog) {
+             type(dialog.dtA, "30-11");
+             dialog.btOk->setFocus();
+             dialog.dtA->setFocus();
+             type(dialog.dtDe, "1-10");
+         },
+         {{2026, 10, 1}, {2026, 11, 30}}},
+        {"the beginning is changed twice",
+         [&](auto &dialog) {
+             type(dialog.dtA, "30-11");
+             type(dialog.dtDe, "1-10");
+             type(dialog.dtDe, "1-1");
+         },
+         {{2027, 1, 1}, {2027, 11, 30}}},
+        {"typed with its year",
+         [&](auto &dialog) {
+             type(dialog.dtA, "30-11-27");
+             type(dialog.dtDe, "1-10");
+         },
+         {{2026, 10, 1}, {2027, 11, 30}}},
+        {"chosen a day later",
+         [&](auto &dialog) {
+             type(dialog.dtA, "29-11");
+             QTest::keyClick(dialog.dtA, Qt::Key_Up);
+             type(dialog.dtDe, "1-10");
+         },
+         {{2026, 10, 1}, {2027, 11, 30}}},
+        {"another beginning by the program",
+         [&](auto &dialog) {
+             type(dialog.dtA, "30-11");
+             dialog.btOk->setFocus();
+             dialog.dtDe->SetDate({2026, 10, 1});
+         },
+         {{2026, 10, 1}, {2027, 11, 30}}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TGrlDataDe_AExDlg dialog;
+        answers.Expect("Intervalo de datas", [&](QWidget *) {
+            EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            c.work(dialog);
+            QTest::mouseClick(dialog.btOk, Qt::LeftButton);
+        });
+        EXPECT_EQ(dialog.ShowModal(), mrOk);
+        EXPECT_EQ(dialog.Period(), c.period);
+    }
+    SetServerClock({});
+}
+
 TEST_F(PeriodWindow, ThreeWaysOfGivingAPeriod)
 {
     const struct

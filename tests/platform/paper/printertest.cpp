@@ -95,17 +95,20 @@ TEST_F(PrinterTest, TheProgramGoesOnWhileTheServiceWaitsForAPrinter)
     ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
     // What this process asks is answered; whoever hands the paper over waits.
     qputenv("CUPS_SERVER", "127.0.0.1:" + QByteArray::number(silent.serverPort()));
-    QString told;
-    bool lost = false;
-    OnPaperLost = [&told](const QString &failure) { told = failure; };
-    EXPECT_EQ(Print("", {"Fatura nº 7", [&lost] { lost = true; }}), "");
+    QStringList told;
+    int lost = 0;
+    OnPaperLost = [&told](const QString &failure) { told << failure; };
+    for (const char *title : {"Fatura nº 7", "Fatura nº 8", "Fatura nº 9"})
+        EXPECT_EQ(Print("", {title, [&lost] { ++lost; }}), "");
     ASSERT_TRUE(silent.waitForNewConnection(30'000));
-    EXPECT_FALSE(lost);
+    EXPECT_EQ(lost, 0);
 
     silent.nextPendingConnection()->close();
     silent.close();
-    ASSERT_EVENTUALLY(!told.isEmpty());
-    EXPECT_TRUE(lost);
-    EXPECT_TRUE(told.startsWith("Não foi impresso: Fatura nº 7\r\rA impressora \"Escritorio\" não "))
-        << told.toStdString();
+    ASSERT_EVENTUALLY(!IsPaperUnderWay());
+    EXPECT_EQ(lost, 3);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.first().startsWith(
+        "Não foi impresso:\r\r• Fatura nº 7\r• Fatura nº 8\r• Fatura nº 9\r\rA impressora \"Escritorio\" não "))
+        << told.first().toStdString();
 }

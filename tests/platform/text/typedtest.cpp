@@ -73,6 +73,14 @@ TEST(Typed, WhatADayAloneAndTheEndsOfMonthsMean)
         {"30", Paper, {2027, 3, 23}, {2027, 3, 30}},
         {"31", Paper, {2027, 4, 28}, {2027, 3, 31}},
         {"30", Deadline, {2027, 1, 31}, {2027, 3, 30}},
+        {"31", Paper, {2027, 10, 11}, {2027, 10, 31}},
+        {"31", Period, {2027, 7, 2}, {2027, 7, 31}},
+        {"29", Paper, {2027, 3, 21}, {2027, 3, 29}},
+        {"29", Paper, {2028, 3, 21}, {2028, 2, 29}},
+        {"25", Cheque, {2027, 3, 2}, {2027, 2, 25}},
+        {"3", Cheque, {2027, 5, 10}, {2027, 5, 3}},
+        {"2", Cheque, {2027, 5, 10}, {2027, 6, 2}},
+        {"15-2", Cheque, {2027, 11, 30}, {2028, 2, 15}},
         {"29-2", Paper, {2028, 2, 27}, {2028, 2, 29}},
         {"29-2", Paper, {2027, 3, 2}, {}},
         {"20-9", AnyPeriod, {2027, 8, 30}, {2027, 9, 20}},
@@ -99,6 +107,7 @@ TEST(Typed, TheLastDayOfWhatBegan)
         {"30-6", TDayFor::Period, {2027, 5, 3}, {2026, 7, 1}, {2027, 6, 30}},
         {"31-10", TDayFor::Period, {2027, 12, 27}, {2027, 11, 1}, {2027, 10, 31}},  // before its begin is typed
         {"14-4", TDayFor::Deadline, {2027, 5, 3}, {2027, 4, 15}, {2028, 4, 14}},
+        {"29-2", TDayFor::Period, {2028, 3, 9}, {2028, 3, 1}, {2028, 2, 29}},  // and so here
     };
     for (const auto &c : cases)
         EXPECT_EQ(ReadDate(c.text, c.use, c.today, c.begin).value_or(QDateTime()).date(), c.date) << c.text;
@@ -128,4 +137,5 @@ TEST(Typed, MonthsAsPeopleTypeThem)
     }
     EXPECT_EQ(ReadMonth("Março", TDayFor::Period, {2027, 3, 1}), QDate(2027, 3, 1));
     EXPECT_EQ(ReadMonth("dezembro", TDayFor::Period, {2027, 1, 4}), QDate(2026, 12, 1));
+    EXPECT_EQ(ReadMonth("novembro", TDayFor::Period, {2027, 1, 4}, {2026, 11, 20}), QDate(2026, 11, 1));
 }

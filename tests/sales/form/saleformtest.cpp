@@ -185,15 +185,39 @@ TEST_F(SaleForm, ALetterWithItsAccentBeginsACell)
     Press(Qt::Key_Escape);
 }
 
-TEST_F(SaleForm, WhatIsScannedBehindATaxNumberIsSold)
+TEST_F(SaleForm, WhatIsScannedWhileTheCursorIsInTheTaxNumberIsSold)
 {
+    for (const QString before : {"", "2999", "212345673", "299999998"}) {
+        SCOPED_TRACE(before.toStdString());
+        New();
+        form->party->NIF->setFocus(Qt::TabFocusReason);
+        TypeAtPace(form.get(), before, 90, 60);
+        ScanInto(form.get(), BreadCode);
+        ScanInto(form.get(), WineCode);
+        EXPECT_EQ(form->party->NIF->text(), before);
+        TypeAtPace(form.get(), "martelo\n", 90, 60);
+        EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 1 MARTELO") << "the keyboard has gone with them";
+        form->party->NIF->setFocus(Qt::TabFocusReason);
+        form->party->NIF->selectAll();
+        ScanInto(form.get(), "299999998");
+        EXPECT_EQ(Stored(Save()).taxNumber, "299999998") << "which some customers have on a card";
+    }
+}
+
+TEST_F(SaleForm, AKeyThatStaysDownSellsAndDeletesOnce)
+{
+    constexpr quint64 Held = 1500;
     New();
-    form->party->NIF->setFocus(Qt::TabFocusReason);
-    TypeAtPace(form.get(), "299999998", 90, 60);
-    ScanInto(form.get(), BreadCode);
-    ScanInto(form.get(), WineCode);
-    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
-    EXPECT_EQ(Stored(Save()).taxNumber, "299999998");
+    for (const QString &code : {BreadCode, WineCode, HammerCode}) {
+        TypeAtPace(form.get(), code, 4, 2);
+        TypeAtPace(form.get(), "\n", 4, Held, 0);
+    }
+    EXPECT_EQ(Lines(), "1 PAO, 1 VINHO, 1 MARTELO");
+    for (const char *left : {"1 VINHO, 1 MARTELO", "1 MARTELO"}) {
+        GoTo(0, Quantity);
+        TypeAtPace(form.get(), QChar(CtrlDelete), 90, Held);
+        EXPECT_EQ(Lines(), left);
+    }
 }
 
 TEST_F(SaleForm, AnArticleThatIsScannedWhileTheServerIsAwayIsNamed)
@@ -439,6 +463,7 @@ TEST_F(SaleForm, AScannersEnterNeitherDismissesAWarningNorIssues)
     });
     answers.Expect("\"12 caixas\" foi escrito sobre outra janela");
     Type("5600000000991\n");
+    form->activateWindow();
     ASSERT_EVENTUALLY(Lines() == "1 MARTELO, 1 PAO") << "what was scanned over the message is in the bag too";
     ASSERT_EVENTUALLY(answers.Heard().last().contains("\"12 caixas\" foi escrito sobre outra janela"));
     Type(WineCode + '\n');
@@ -875,6 +900,7 @@ TEST_F(SaleForm, WhatIsScannedOverTheLastQuestionIsSoldToo)
     });
     answers.Expect("entretanto foi lido ou escrito mais um código");
     form->btnGuardar->click();
+    form->activateWindow();
     ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO");
     EXPECT_EQ(form->Sale().doc.code, 0);
 }

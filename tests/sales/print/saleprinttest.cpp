@@ -31,6 +31,12 @@ protected:
         return file;
     }
     std::string Printed(int code) { return PdfTexts(Export(code)).join(' ').toStdString(); }
+    std::string OnPaper(const CupsServer::TJob &job) const
+    {
+        QFile file(dataFolder.filePath("job.pdf"));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(job.document) > 0 && file.flush());
+        return PdfTexts(file.fileName()).join(' ').toStdString();
+    }
     static std::string Amounts(const QString &content)
     {
         return content.section("*I1:", 1).section("*Q:", 0, 0).toStdString();
@@ -194,12 +200,8 @@ TEST_F(SalePrintTest, TheOriginalLeavesItsPreviewOnce)
     answers.Expect("Preparar uma segunda via?", "Sim");
     answers.Expect("Pré-visualização", printTwice);
     EXPECT_GT(PrintSale(code, ask).templateId, 0);
-    for (const int job : {1, 2, 3}) {
-        QFile printed(dataFolder.filePath("job.pdf"));
-        ASSERT_TRUE(printed.open(QFile::WriteOnly) && printed.write(cups.Job(job).document) > 0 && printed.flush());
-        EXPECT_THAT(PdfTexts(printed.fileName()).join(' ').toStdString(),
-                    HasSubstr(job == 1 ? "Original" : "Segunda Via"));
-    }
+    for (const int job : {1, 2, 3})
+        EXPECT_THAT(OnPaper(cups.Job(job)), HasSubstr(job == 1 ? "Original" : "Segunda Via"));
 }
 
 TEST_F(SalePrintTest, EveryKindPrintsWithItsOwnTemplate)
@@ -347,4 +349,33 @@ TEST_F(SalePrintTest, ARunPassesOverAnAlteredDocument)
     dialog.btImprim->click();
     EXPECT_EQ(templates, (QList<int>{0, 0, 7}));
     EXPECT_FALSE(dialog.isVisible());
+}
+
+TEST_F(SalePrintTest, AListWaitsUntilThePrinterIsInOrder)
+{
+    const CupsServer cups;
+    QList<int> codes;
+    for (int i = 0; i < 3; ++i)
+        codes << Issue(ClientType::Invoice, bakery, {{hammer}});
+    QStringList told;
+    OnPaperLost = [&told](const QString &failure) { told << failure; };
+    const auto forget = qScopeGuard([] { OnPaperLost = {}; });
+    const TPrintDoc print = [this](int code, const TDocPrintRequest &request) { return PrintSale(code, ask, request); };
+    TImp_SerieDlg dialog({ClientType::Invoice, false, "Faturas", print}, nullptr);
+    dialog.SetList(codes, "Três faturas");
+    dialog.show();
+    const QByteArray address = qgetenv("CUPS_SERVER");
+    // Nobody answers those who hand the paper over.
+    qputenv("CUPS_SERVER", "127.0.0.1:9");
+    dialog.btImprim->click();
+    EXPECT_TRUE(dialog.isVisible());
+    ASSERT_EQ(told.size(), 1);
+    for (const char *number : {"2601/000001", "2601/000002", "2601/000003"})
+        EXPECT_TRUE(told.first().contains(number)) << told.first().toStdString();
+
+    qputenv("CUPS_SERVER", address);
+    dialog.btImprim->click();
+    EXPECT_FALSE(dialog.isVisible());
+    for (const int job : {1, 2, 3})
+        EXPECT_THAT(OnPaper(cups.Job(job)), HasSubstr("Original"));
 }

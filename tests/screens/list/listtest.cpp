@@ -969,6 +969,15 @@ TEST(Conditions, PutReversedDatesInOrder)
         conditions.tbAplicar->click();
         EXPECT_EQ(conditions.Description(), "Quando: 12-03-2024 a 01-04-2024") << from;
     }
+    // A month ends on its last day.
+    for (const auto &[from, to, understood] : {std::tuple{"20-11-2025", "11-2025", "20-11-2025 a 30-11-2025"},
+                                               {"11-2025", "20-11-2025", "01-11-2025 a 20-11-2025"},
+                                               {"02-2024", "01-2024", "01-01-2024 a 29-02-2024"}}) {
+        conditions.SetConsInit({from}, {to}, true, true, false);
+        conditions.show();
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), QString("Quando: ") + understood);
+    }
 }
 
 TEST(Conditions, AnIntervalOfShortDatesEndsAfterItHasBegun)
@@ -988,6 +997,21 @@ TEST(Conditions, AnIntervalOfShortDatesEndsAfterItHasBegun)
         QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
         EXPECT_EQ(conditions.Description(), QString("Quando: ") + understood);
     }
+
+    // The end first, in the place of another.
+    SetServerClock([] { return QDateTime({2027, 1, 8}, {9, 0}); });
+    conditions.SetConsInit({"01-01-2027"}, {"31-01-2027"}, true, true, false);
+    conditions.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&conditions));
+    auto *end = conditions.findChild<QLineEdit *>("AQUANDO");
+    end->setFocus();
+    end->selectAll();
+    TypeInto(&conditions, "outubro");
+    conditions.FromEditor("QUANDO")->setFocus();
+    static_cast<QLineEdit *>(conditions.FromEditor("QUANDO"))->selectAll();
+    TypeInto(&conditions, "1-9\n");
+    QTest::mouseClick(conditions.tbAplicar, Qt::LeftButton);
+    EXPECT_EQ(conditions.Description(), "Quando: 01-09-2026 a 31-10-2026");
     SetServerClock({});
 }
 
