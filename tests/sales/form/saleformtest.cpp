@@ -919,6 +919,7 @@ TEST_F(SaleForm, ACodeThatAQuestionInterruptsIsSoldOnceAndChangesNoLine)
                 question->findChild<QPushButton *>("btCancel")->click();
             });
             form->close();
+            form->activateWindow();
             lines += ", 1 MARTELO";
             EXPECT_TRUE(QTest::qWaitFor([&] { return Lines() == lines; }, 2000)) << Lines();
             EXPECT_EQ(form->Sale().doc.lines.rows[0].description, "Pão de mistura");
@@ -1029,6 +1030,7 @@ TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
     });
     answers.Expect('"' + BreadCode + "\" foi escrito sobre outra janela, e não foi lançado.");
     Press(Qt::Key_Delete, Qt::ControlModifier);
+    form->activateWindow();
     ASSERT_EVENTUALLY(answers.Heard().size() == 3);
     answers.Expect("Confirma cancelar documento?", "Sim");
     answers.Expect("", refuse);
