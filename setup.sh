@@ -19,14 +19,16 @@ install_packages() {
     echo "Installing what is missing, which takes some minutes:" $missing
     local sudo=sudo result=0
     [ "$(id -u)" != 0 ] || sudo=
-    # After Ctrl+C, apt ends what it must, warns of all the rest and calls that a success.
-    $sudo bash -c 'trap "exit 130" INT
+    # After Ctrl+C, apt ends what it must and calls that a success. A new desktop may be updating itself.
+    $sudo bash -c '[ -t 1 ] || exec >/dev/null
+        trap "exit 130" INT
         export DEBIAN_FRONTEND=noninteractive
-        said=$({ apt-get update -q
-            apt-get install -qy --no-install-recommends "${@:2}" $(apt-cache pkgnames "$1"); } 2>&1 >/dev/null) \
-            || { echo "$said" >&2; exit 100; }' - "$extra_package" $missing || result=$?
+        apt-get update -q
+        apt-get install -qy --no-install-recommends -o DPkg::Lock::Timeout=600 "${@:2}" $(apt-cache pkgnames "$1")' \
+        - "$extra_package" $missing || result=$?
     # Of sudo, or because there is none.
-    [[ $result != @(1|127) ]] || echo "This account may not install packages. Let root do it, and start again:" \
+    [[ $result != @(1|127) ]] || echo "Nothing was installed. Start again with the right password or, where this account" \
+        "may not install packages, let root do it first:" \
         "apt-get install --no-install-recommends" $missing $(apt-cache pkgnames "$extra_package") >&2
     return "$result"
 }
