@@ -33,6 +33,10 @@ protected:
             change(sale);
         return Issue(sale);
     }
+    static std::function<void(TSale &)> EndingOn(const QDate &end)
+    {
+        return [end](TSale &sale) { sale.doc.subscriptionEnd = end; };
+    }
     static TClientDoc Template(int code) { return LoadClientDoc(code, TDocTables::Subscriptions).value(); }
     static int Invoices() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
     static QList<int> DueCodes()
@@ -52,14 +56,17 @@ TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
 {
     const QDate today(2026, 3, 2);
     const int ofToday = Subscribe(garage, {{repair}}, today);
-    Subscribe(garage, {{repair}}, today.addDays(1));
+    const int ofTomorrow = Subscribe(garage, {{repair}}, today.addDays(1));
     Subscribe(garage, {{repair}}, today, [](TSale &sale) { sale.doc.state = DocState::Inactive; });
-    const auto endingOn = [](const QDate &end) { return [end](TSale &sale) { sale.doc.subscriptionEnd = end; }; };
-    const int ending = Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today));
-    Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today.addDays(-1)));
+    const int last = Subscribe(garage, {{repair}}, {2026, 2, 15}, EndingOn({2026, 2, 28}));
+    const int endingAtOnce = Subscribe(garage, {{repair}}, {2026, 2, 20}, EndingOn({2026, 2, 20}));
     ask.Expect("nunca será faturada", "Sim");
-    Subscribe(garage, {{repair}}, today, endingOn(today.addDays(-1)));
-    EXPECT_EQ(DueCodes(), (QList<int>{ending, ofToday}));
+    Subscribe(garage, {{repair}}, today, EndingOn(today.addDays(-1)));
+    EXPECT_EQ(DueCodes(), (QList<int>{last, endingAtOnce, ofToday}));
+
+    EXPECT_EQ(RunSubscriptions(DueSubscriptions(), {}).invoices.size(), 3);
+    SetDay({2026, 4, 2});
+    EXPECT_EQ(DueCodes(), (QList<int>{ofTomorrow, ofToday}));
 }
 
 TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
