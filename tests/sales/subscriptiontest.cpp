@@ -69,6 +69,30 @@ TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
     EXPECT_EQ(DueCodes(), (QList<int>{ofTomorrow, ofToday}));
 }
 
+TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
+{
+    const struct
+    {
+        const char *name;
+        QDate next, end;
+        const char *asked;
+    } cases[] = {
+        {"before the next invoice", {2026, 4, 1}, {2026, 3, 31}, nullptr},
+        {"passed", {2026, 4, 1}, {2026, 2, 28}, "termina em 28-02-2026."},
+        {"a year later, with an invoice that is due", {2026, 3, 1}, {2027, 2, 28}, "termina em 28-02-2027."},
+        {"never", {2026, 3, 1}, {}, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale =
+            OpenSale(Subscribe(garage, {{repair}}, c.next, EndingOn({2029, 1, 1})), TSaleMode::Edit, ask, true).value();
+        sale.doc.subscriptionEnd = c.end;
+        if (c.asked)
+            ask.Expect(c.asked, TScriptedAsk::No);
+        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.asked ? "DataFim" : "");
+    }
+}
+
 TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
 {
     SetCompany({{"IVA_INC", true}});
