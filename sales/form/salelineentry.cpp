@@ -190,7 +190,7 @@ void TSaleLineEntry::chkDocIsentoClick()
     else
         LiftExemption(m_sale);
     QueryDocDump->AllLinesChanged();
-    // The tick goes back where no reason was chosen.
+    // The tick goes back where no supervisor allowed it or no reason was chosen.
     Show();
     Q_EMIT Finished();
 }

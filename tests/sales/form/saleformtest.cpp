@@ -1254,6 +1254,7 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
                  {scans, "\n\n", scanned, anyPace},
                  {scans, "\t", scanned, anyPace},
                  {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500", slowly},
+                 {"PAO|3↓12345|4↓↓VINHO↓20B4|", "\n", "PAO=3 12345=4 VINHO 20B4", slowly},
                  {"PAO|2812345003205|", "\n", "PAO 2812345003205", anyPace},
                  // Codes that no article has.
                  {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021", anyPace},
