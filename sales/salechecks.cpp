@@ -466,14 +466,17 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
-// An older subscription is ended by such a date; on a new one it is a slip.
+// An older subscription may have ended before an invoice that is due, or end a year later.
 static TVerdict ConfirmSubscriptionEnd(const TSale &sale, TAsk &ask)
 {
-    const QDate end = sale.doc.subscriptionEnd;
-    if (!sale.IsNew() || !end.isValid() || end >= sale.doc.issueDate
-        || ask.Confirm(
-            "A avença termina antes do primeiro processamento, e nunca será faturada.\r\rGuardar mesmo assim?",
-            TAsk::Preset::No))
+    const QDate end = sale.doc.subscriptionEnd, next = sale.doc.issueDate, today = Today();
+    const bool isDoubtful =
+        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today);
+    if (!end.isValid() || !isDoubtful
+        || ask.Confirm(sale.IsNew() ? "A avença termina antes do primeiro processamento, e nunca será faturada."
+                                      "\r\rGuardar mesmo assim?"
+                                    : "A avença termina em " + DateText(end) + ".\r\rO ano está certo?",
+                       TAsk::Preset::No))
         return {};
     return TRefusal{{}, "DataFim"};
 }
