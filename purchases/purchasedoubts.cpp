@@ -74,11 +74,9 @@ static QString SwappedWarnings(const TDocLines &lines)
         const long double cost =
             ReadValue("SELECT ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", line.article}})
                 .toDouble();
-        const auto isNearCost = [cost](long double amount, long double factor) {
-            return amount >= cost / factor && amount <= cost * factor;
-        };
         // From one purchase to the next, few prices change by half.
-        if (cost > 0 && price > 0 && isNearCost(line.quantity, 1.5L) && !isNearCost(price, 2))
+        const auto isNearCost = [cost](long double amount) { return amount >= cost / 1.5 && amount <= cost * 1.5; };
+        if (cost > 0 && price > 0 && isNearCost(line.quantity) && !isNearCost(price))
             warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
                         + " e o preço " + FormatMask(Company().maskPr, line.price.first)
                         + ", e o último preço de custo é " + FormatMask(Company().maskPr, cost)

@@ -285,8 +285,9 @@ TEST_F(PurchasePostingTest, AQuantityThatStandsForThePriceIsAskedAbout)
     } cases[] = {
         {"the other way round", 0.95L, {hammer, 0.95L, 24}, true},
         {"one that costs more than its crate holds", 36, {hammer, 38, 6}, true},
+        {"as many as twice the cost", 10.7L, {hammer, 10.7L, 20}, true},
         {"right", 0.95L, {hammer, 24, 0.95L}},
-        {"dearer than last time", 5, {hammer, 6, 9}},
+        {"dearer than last time", 5, {hammer, 6, 7}},
         {"much cheaper than last time", 8, {hammer, 5, 2}},
         {"as many as it costs", 12, {hammer, 12, 11.5L}},
         {"as many as it costs, with a discount", 12, {hammer, 12, 30, 60}},
