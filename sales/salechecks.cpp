@@ -466,12 +466,14 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
-// An older subscription may have ended before an invoice that is due, or end a year later.
+// An older subscription may have ended before an invoice that is due, or end a year later. One whose next date was
+// chosen may end before it, or a year after that day.
 static TVerdict ConfirmSubscriptionEnd(const TSale &sale, TAsk &ask)
 {
     const QDate end = sale.doc.subscriptionEnd, next = sale.doc.issueDate, today = Today();
+    const bool isLater = end >= today.addYears(1) && end < next.addYears(1);
     const bool isDoubtful =
-        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today);
+        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today || isLater);
     if (!end.isValid() || !isDoubtful
         || ask.Confirm(sale.IsNew() ? "A avença termina antes do primeiro processamento, e nunca será faturada."
                                       "\r\rGuardar mesmo assim?"

@@ -54,10 +54,11 @@ static QString Original(const TClientDoc &doc)
     return dash < 0 ? QString() : "Original: " + doc.issue.hashControl.mid(dash + 1, Longest);
 }
 
-// What comes once or twice a year is moved within the year ahead: last month's day would bring its invoice again.
+// What comes once or twice a year is moved within the year ahead: last month's day would bring an invoice at once.
 static TDayFor UseOfProcessingDate(const TSale &sale)
 {
-    return sale.doc.issueDate > Today().addMonths(3) ? TDayFor::Deadline : TDayFor::Recurring;
+    const bool isRare = sale.doc.issue.number >= 6;
+    return isRare && !sale.IsNew() ? TDayFor::Deadline : TDayFor::Recurring;
 }
 
 TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
@@ -96,8 +97,8 @@ void TSaleHeading::PrepareSubscription()
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
     cbPeriodo->setMinimumWidth(NarrowestList);
     DataFim->SetOptional();
-    // Once it has been invoiced, its processing date is that of the next invoice.
-    if (m_sale.IsNew() || m_sale.doc.issueDate == m_sale.doc.subscriptionCreated.date())
+    // Once it has been invoiced, its processing date is not the chosen one, but that of the next invoice.
+    if (m_sale.IsNew() || m_sale.doc.issueDate == m_sale.doc.issue.moment.date())
         DataFim->SetBegin(DataEmis);
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });

@@ -15,12 +15,13 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
     const auto contract = [this] {
         return new TDocumentoSaidaDlg(Draft(ClientType::Invoice, garage, {}, {.isTemplate = true}), nullptr);
     };
-    // A stored one, by its beginning and its next invoice.
-    const auto running = [this](const QDate &begin, const QDate &next) {
+    // A stored one, by the day that was chosen, its next invoice and the months of its period.
+    const auto running = [this](const QDate &chosen, const QDate &next, int period = 1) {
         return [=, this] {
             TSale stored = Draft(ClientType::Invoice, garage, {}, {.isTemplate = true});
             stored.mode = TSaleMode::Edit;
-            stored.doc.subscriptionCreated = begin.startOfDay();
+            stored.doc.issue.moment = chosen.startOfDay();
+            stored.doc.issue.number = period;
             SetIssueDate(stored, next);
             return new TDocumentoSaidaDlg(stored, nullptr);
         };
@@ -73,7 +74,8 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
         {{2028, 1, 4}, running({2027, 1, 1}, {2028, 2, 1}), {{"DataFim", "31-12", "31-12-2028"}}},
         {{2028, 1, 4}, running({2027, 1, 1}, {2028, 2, 1}), {{"DataEmis", "1-12", "01-12-2027"}}},
         // This year's invoice of a yearly one has been issued.
-        {{2028, 1, 20}, running({2026, 12, 15}, {2028, 12, 15}), {{"DataEmis", "1-12", "01-12-2028"}}},
+        {{2028, 1, 20}, running({2026, 12, 15}, {2028, 12, 15}, 12), {{"DataEmis", "1-12", "01-12-2028"}}},
+        {{2028, 6, 9}, running({2027, 8, 15}, {2028, 8, 15}, 12), {{"DataEmis", "1-5", "01-05-2029"}}},
         {{2028, 1, 4}, purchase, {{"DocDataEmiss", "20-10", "20-10-2027"}, {"DocDataVenc", "19-11", "19-11-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-12", "01-12-2027"}, {"dtA", "31-12", "31-12-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},

@@ -80,6 +80,8 @@ TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
         {"before the next invoice", {2026, 4, 1}, {2026, 3, 31}, nullptr},
         {"passed", {2026, 4, 1}, {2026, 2, 28}, "termina em 28-02-2026."},
         {"a year later, with an invoice that is due", {2026, 3, 1}, {2027, 2, 28}, "termina em 28-02-2027."},
+        {"a year after a day before the next invoice", {2026, 4, 1}, {2027, 3, 31}, "termina em 31-03-2027."},
+        {"two years later", {2026, 4, 1}, {2028, 3, 31}, nullptr},
         {"never", {2026, 3, 1}, {}, nullptr},
     };
     for (const auto &c : cases) {
