@@ -65,6 +65,28 @@ static QString UnpricedWarnings(const TSupplierDoc &doc)
     return warnings.isEmpty() ? QString() : warnings.join("\r\r") + "\r\r";
 }
 
+// The cursor waits for the price first. With a quantity there the total is right, but not the stock and the cost.
+static QString SwappedWarnings(const TDocLines &lines)
+{
+    QString warnings;
+    for (const TDocLine &line : lines.rows) {
+        const long double price = line.Counts() ? LineSums(line, lines.pricing).net / line.quantity : 0;
+        const long double cost =
+            ReadValue("SELECT ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", line.article}})
+                .toDouble();
+        const auto isNearCost = [cost](long double amount, long double factor) {
+            return amount >= cost / factor && amount <= cost * factor;
+        };
+        // From one purchase to the next, few prices change by half.
+        if (cost > 0 && price > 0 && isNearCost(line.quantity, 1.5L) && !isNearCost(price, 2))
+            warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
+                        + " e o preço " + FormatMask(Company().maskPr, line.price.first)
+                        + ", e o último preço de custo é " + FormatMask(Company().maskPr, cost)
+                        + ". Não estarão trocados?\r\r";
+    }
+    return warnings;
+}
+
 // A supplier's paper differs from its lines by some cents, by postage that nobody typed, by a discount at its foot or
 // by deposits, which have no VAT.
 static TRefusal TotalsWarning(const TPurchase &purchase)
@@ -105,8 +127,10 @@ TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask)
     const bool isAhead = purchase.IsNew() && doc.issueDate > ServerNow().date();
     const QString date =
         isAhead ? "• A data de emissão, " + DateText(doc.issueDate) + ", é posterior à de hoje.\r\r" : QString();
-    const QString doubts =
-        date + ShortagesAfter(purchase.loaded, doc) + (isCharge ? UnpricedWarnings(doc) : QString()) + totals.text;
+    // In a correction, the last cost may be the slip itself.
+    const QString swapped = purchase.IsNew() ? SwappedWarnings(doc.lines) : QString();
+    const QString doubts = date + ShortagesAfter(purchase.loaded, doc) + swapped
+                           + (isCharge ? UnpricedWarnings(doc) : QString()) + totals.text;
     if (doubts.isEmpty() || ask.Confirm(doubts + "Guardar mesmo assim?", TAsk::Preset::No))
         return {};
     return TRefusal{{}, isAhead ? "DocDataEmiss" : totals.control};

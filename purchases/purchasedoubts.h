@@ -9,6 +9,6 @@
 // document takes the place of the other. Either may be empty.
 QString ShortagesAfter(const TSupplierDoc &before, const TSupplierDoc &after);
 
-// Those, and a date that lies ahead. On what charges or credits a purchase also lines without a price, a total of 0 and
-// totals that no usual paper has.
+// Those, a date that lies ahead, and a quantity that looks like the price. On what charges or credits a purchase also
+// lines without a price, a total of 0 and totals that no usual paper has.
 TVerdict ConfirmDoubts(const TPurchase &purchase, TAsk &ask);

@@ -381,11 +381,31 @@ static QString NotTakenWarnings(const TDocLines &lines)
     return warnings;
 }
 
-// Of units that are followed one by one, some would leave or come back unnoticed.
-static QString SerialWarnings(const TDocLines &lines)
+// Some businesses note the numbers only when they sell, so others of the article have to be there. A pro forma and, by
+// default, a consignment name units that stay in stock.
+static bool HasLeftStock(int article, const QString &serial)
 {
+    return RowExists(
+        "SELECT MAX(N.NS_DISPONIVEL) FROM NUM_SERIE N LEFT JOIN DOC_DUMP_CLI L"
+        " ON L.CODIGO_DUMP = N.NS_DOC_SAI_LIN AND L.CODIGO_DOCUMENTO + 0 = N.NS_DOC_SAI_CLI"
+        " WHERE N.NS_ID_ARTIGO = :ARTIGO AND N.NS_NUM_SERIE = :NUMERO"
+        " AND EXISTS (SELECT 1 FROM NUM_SERIE O WHERE O.NS_ID_ARTIGO = N.NS_ID_ARTIGO AND O.NS_DISPONIVEL = 'S')"
+        " HAVING MAX(N.NS_DISPONIVEL) = 'N' AND MAX(COALESCE(L.MOVIMENTA_STOCK, 'S')) = 'S'",
+        {{"ARTIGO", article}, {"NUMERO", serial}});
+}
+
+// Of units that are followed one by one, some would leave or come back unnoticed, and one that a pending bill or
+// another till named too would leave twice.
+static QString SerialWarnings(const TSale &sale, bool typeMovesStock)
+{
+    const bool takesUnits = sale.IsNew() && typeMovesStock && !BringsGoodsIn(sale.Type());
     QString warnings;
-    for (const TDocLine &line : lines.rows) {
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        for (const QString &serial : line.serials) {
+            if (takesUnits && line.movesStock && HasLeftStock(line.article, serial))
+                warnings +=
+                    "• O número de série \"" + serial + "\" de \"" + line.description + "\" já não está em stock.\r\r";
+        }
         if (!line.serials.isEmpty() && line.quantity > line.serials.size())
             warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
                         + " e só " + QString::number(line.serials.size())
@@ -446,14 +466,17 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
-// An older subscription is ended by such a date; on a new one it is a slip.
+// An older subscription may have ended before an invoice that is due, or end a year later.
 static TVerdict ConfirmSubscriptionEnd(const TSale &sale, TAsk &ask)
 {
-    const QDate end = sale.doc.subscriptionEnd;
-    if (!sale.IsNew() || !end.isValid() || end >= sale.doc.issueDate
-        || ask.Confirm(
-            "A avença termina antes do primeiro processamento, e nunca será faturada.\r\rGuardar mesmo assim?",
-            TAsk::Preset::No))
+    const QDate end = sale.doc.subscriptionEnd, next = sale.doc.issueDate, today = Today();
+    const bool isDoubtful =
+        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today);
+    if (!end.isValid() || !isDoubtful
+        || ask.Confirm(sale.IsNew() ? "A avença termina antes do primeiro processamento, e nunca será faturada."
+                                      "\r\rGuardar mesmo assim?"
+                                    : "A avença termina em " + DateText(end) + ".\r\rO ano está certo?",
+                       TAsk::Preset::No))
         return {};
     return TRefusal{{}, "DataFim"};
 }
@@ -480,8 +503,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
         priceWarnings += warning.isEmpty() ? TypedPriceWarning(sale, article) : warning;
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
-                       + SerialWarnings(sale.doc.lines) + ReturnWarnings(sale, type.movesStock) + GivenBackWarning(sale)
-                       + UnpricedWarnings(sale, named) + priceWarnings;
+                       + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
+                       + GivenBackWarning(sale) + UnpricedWarnings(sale, named) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

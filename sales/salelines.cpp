@@ -507,6 +507,8 @@ void Exempt(TSale &sale, const TLineVAT &reason)
 
 bool DeclareExempt(TSale &sale, TLineAsk &ask)
 {
+    if (!sale.mayChangePrices && !ask.Authorise("Alterar IVA"))
+        return false;
     const auto exempts = [](const std::optional<TLineVAT> &vat) {
         return vat && vat->rate == 0 && !vat->exemptionCode.isEmpty();
     };

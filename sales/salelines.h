@@ -60,7 +60,8 @@ void SetExchangeRate(TSale &sale, long double rate);
 bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask);
 // Exempts all lines, those to come too: each at its price without VAT.
 void Exempt(TSale &sale, const TLineVAT &reason);
-// The same for the company's only reason or a chosen one. False when there is none.
+// The same for the company's only reason or a chosen one, where the user or a supervisor may. False when nothing
+// changes.
 bool DeclareExempt(TSale &sale, TLineAsk &ask);
 // Gives the lines back what they charged before, or would have charged.
 void LiftExemption(TSale &sale);

@@ -458,22 +458,34 @@ void TLineGrid::Enter()
 
 void TLineGrid::MoveRows(int rows)
 {
+    if (const int last = m_lines->rowCount() - 1; last >= 0)
+        GoTo(std::clamp(currentIndex().row() + rows, 0, last), std::max(0, currentIndex().column()));
+}
+
+// The arrows of whoever types one line after the other. Below the last one, with all that belongs to it, is a new one.
+void TLineGrid::MoveLine(int step)
+{
+    // On their way to the next article, they replace none either.
+    const QScopedValueRollback deleted(m_hasDeleted);
+    const QPersistentModelIndex cell = currentIndex();
     const int last = m_lines->rowCount() - 1;
-    const int row = currentIndex().row();
-    const int column = std::max(0, currentIndex().column());
-    // What was added to a line and cannot be typed, such as its tax, is passed by whoever types one line after the
-    // other.
-    const bool types = IsEditable(currentIndex());
-    int below = row + 1;
-    while (below <= last && (m_lines->IsBlank(below) || (types && !IsEditable(m_lines->index(below, column)))))
-        ++below;
-    // A new line begins in its first column, from whichever the cursor comes. Where none can be added, it stays.
-    if (rows == 1 && below > last) {
+    const int column = std::max(0, cell.column());
+    // From a cell that is typed, those are passed that cannot be, such as a tax.
+    const auto next = [&, types = IsEditable(cell)](int row) {
+        while (row >= 0 && row <= last
+               && (m_lines->IsBlank(row) || (types && !IsEditable(m_lines->index(row, column)))))
+            row += step;
+        return row;
+    };
+    if (step > 0 && next(m_lines->LastRowOf(cell.row()) + 1) > last) {
+        // It begins in its first column, from whichever the cursor comes. Where none can be added, that stays.
         if (GoToNewLine() && currentIndex().isValid() && !m_lines->IsBlank(currentIndex().row()))
-            GoTo(currentIndex().row(), column);
-    } else if (last >= 0) {
-        GoTo(std::clamp(row + rows, 0, last), column);
+            GoTo(cell.row(), column);
+        return;
     }
+    // Down a column of numbers, one is typed after the other.
+    const int row = m_columns.value(column).mask.isEmpty() ? -1 : next(cell.row() + step);
+    row < 0 ? MoveRows(step) : void(GoTo(row, column));
 }
 
 void TLineGrid::PressButton()
@@ -508,9 +520,9 @@ void TLineGrid::DeleteLine()
     if (row >= m_lines->rowCount())
         m_lines->AppendRow();
     const QModelIndex first = m_lines->index(std::min(row, m_lines->rowCount() - 1), NextShownColumn(-1, 1));
-    const bool wouldReplace = IsEditable(first);
-    setCurrentIndex(wouldReplace ? first : first.siblingAtColumn(column));
-    m_hasDeleted = wouldReplace;
+    const bool takesArticle = IsEditable(first) || m_columns.value(first.column()).hasCodes;
+    setCurrentIndex(takesArticle ? first : first.siblingAtColumn(column));
+    m_hasDeleted = takesArticle;
 }
 
 void TLineGrid::MarkFormModified()
@@ -529,7 +541,7 @@ bool TLineGrid::HandleKey(QKeyEvent *event)
     if (IsEnter(event) && plain && !m_readOnly)
         Enter();
     else if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
-        MoveRows(event->key() == Qt::Key_Up ? -1 : 1);
+        m_readOnly ? MoveRows(event->key() == Qt::Key_Up ? -1 : 1) : MoveLine(event->key() == Qt::Key_Up ? -1 : 1);
     else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown)
         MoveRows(event->key() == Qt::Key_PageUp ? -page : page);
     else if (control && (event->key() == Qt::Key_Home || event->key() == Qt::Key_End))
@@ -557,9 +569,12 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     if (!m_lines || HandleKey(event))
         return;
     const bool types = !event->text().isEmpty() && event->text().at(0).isPrint();
-    // The empty line that closes a kit looks like the place for the next article.
+    // An article that is typed over a locked one is the next. So is one in the empty line that closes a kit.
     const QModelIndex cell = currentIndex();
-    if (types && (!cell.isValid() || m_hasDeleted || (!m_readOnly && !IsEditable(cell) && ShowsNothing(cell))))
+    const bool isLocked = !m_readOnly && !IsEditable(cell);
+    if (types
+        && (!cell.isValid() || m_hasDeleted
+            || (isLocked && (m_columns.value(cell.column()).hasCodes || ShowsNothing(cell)))))
         GoToNewLine();
     if (event->key() == Qt::Key_Delete && !HeldKeys(event))
         ClearCell();

@@ -12,7 +12,8 @@ struct TLineColumn
     int width = 8;           // in digits; a column of numbers grows with them
     QString mask = {};       // makes it a column of numbers, typed with at most these decimals: "0.######"
     int maxLength = 0;       // of a text; 0 = any
-    bool hasCodes = false;   // references: a scanned word is one, too, and leaves the one that stands there
+    bool hasCodes = false;   // references of new articles: a scanned word is one, too, and leaves the one that stands
+                             // there, as one does that is typed over a locked one
     bool enterStops = true;  // Enter leads here from the columns before it, unless the cell is locked
     bool stretch = false;    // takes the room that the others leave
     bool hidden = false;
@@ -84,6 +85,7 @@ private:
     bool TakeScan();
     void Enter();
     void MoveRows(int rows);
+    void MoveLine(int step);
     void PressButton();
     void ClearCell();
     void FocusMoved(QWidget *control);

@@ -23,6 +23,8 @@ public:
 
     // Neither reference nor description: the place for the next line.
     virtual bool IsBlank(int row) const = 0;
+    // Behind the last of the rows that belong to it, such as a kit's parts, comes the next line.
+    virtual int LastRowOf(int row) const { return row; }
     // A blank row at the end; false when no line may be added.
     virtual bool AppendRow() = 0;
     // On Ctrl+Delete, also of the edited row. Asks whatever has to be asked; false when the row stays.

@@ -73,8 +73,16 @@ at first ./share --stop
 ! (exec 3<>"/dev/tcp/127.0.0.1/$port") 2>/dev/null || fail "the server has not stopped"
 menu=("$home"/*/.local/share/applications/*.desktop)
 desktop-file-validate "${menu[@]}"
-HOME=$home/first sh -c "$(sed -n 's/^Exec=//p' "${menu[0]}") CCS" && rm "$home"/first/*.?bk \
+command=$(sed -n 's/^Exec=//p' "${menu[0]}")
+HOME=$home/first sh -c "$command CCS" && rm "$home"/first/*.?bk \
     || fail "the desktop's menu does not start the program in its data folder"
+# Debian's upgrades take away libraries of what was built before them.
+mv build/release/mercalo "$home/whole"
+sed 's/libzip\.so/libzap.so/' "$home/whole" | install /dev/stdin build/release/mercalo
+ln -s /bin/echo "$home/x-terminal-emulator"
+told=$(PATH=$home:$PATH sh -c "$command" 2>&1) || true
+mv "$home/whole" build/release/mercalo
+[[ $told == *" $PWD/run" ]] || fail "where a library is missing, the desktop's menu opens no terminal to build: $told"
 for name in first second third; do backs_up $name; done
 [ -z "$(grep -rl "$password" "$home" | xargs -rd'\n' stat -c %a | grep -v '00$')" ] || fail "others can read the password"
 

@@ -3,15 +3,11 @@
 #include "platform/text/text1252.h"
 
 #include <QFile>
-#include <QStringDecoder>
 
 static QString TextOf(const QString &fileName)
 {
     QFile file(fileName);
-    const QByteArray bytes = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
-    const QString text = utf8(bytes);
-    return utf8.hasError() ? FromAnsi(bytes) : text;
+    return file.open(QFile::ReadOnly) ? FromUtf8OrAnsi(file.readAll()) : QString();
 }
 
 static QString Unquoted(const QString &value)

@@ -11,6 +11,7 @@
 #include <QComboBox>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
+#include <QTimeEdit>
 #include <QWindow>
 
 #include <algorithm>
@@ -72,6 +73,13 @@ static bool TakesText(const QWidget *control)
     return control->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
+// The line that gets a control's keys. That of a list or a time has them from its owner, unseen by any filter.
+static QLineEdit *LineOf(QObject *control)
+{
+    const bool ownsLine = qobject_cast<QComboBox *>(control) || qobject_cast<QAbstractSpinBox *>(control);
+    return ownsLine ? control->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(control);
+}
+
 namespace {
 
 // Sees every key once: when Qt gives it to a window, before any control has it. Where that takes no text, a character
@@ -92,6 +100,7 @@ private:
     bool Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp);
     void GiveHeld();
     bool End(QWidget *control, bool isEnter);
+    bool BelongsIn(const QWidget *control, const QString &code) const;
     void Forget();
     void PutBack();
 
@@ -155,7 +164,7 @@ bool TScanGuard::eventFilter(QObject *object, QEvent *event)
     if ((object->isWindowType() || key->timestamp() == 0) && ControlFor(object) && Withholds(object, key))
         return true;
     // Which may be the editor that the key has opened.
-    if (auto *edit = qobject_cast<QLineEdit *>(object); edit && event->type() == QEvent::KeyPress && keys.Begins()) {
+    if (QLineEdit *edit = LineOf(object); edit && event->type() == QEvent::KeyPress && keys.Begins()) {
         m_edit = edit;
         m_before = edit->text();
         m_wasSelected = edit->hasSelectedText();
@@ -283,9 +292,7 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     m_endedAt = code.isEmpty() ? 0 : m_now;
     Forget();
     if (isInText && !OwnInbox(control)) {
-        const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
-        const auto *value = qobject_cast<TValueEdit *>(control);
-        if (!value || value->TakesScan(code) || (grid && grid->WantsScans())) {
+        if (BelongsIn(control, code)) {
             // A window that is not the program's own would be confirmed.
             return qobject_cast<QDialog *>(control->window()) && !qobject_cast<TForm *>(control->window());
         }
@@ -296,6 +303,20 @@ bool TScanGuard::End(QWidget *control, bool isEnter)
     if (TScanInbox *inbox = HandDown(control, code.isEmpty() ? typed : code, !code.isEmpty()))
         inbox->HandOver();
     return true;
+}
+
+// Whether a code stays in the control that has taken it as text.
+bool TScanGuard::BelongsIn(const QWidget *control, const QString &code) const
+{
+    const TScanInbox *grid = control->parentWidget() ? OwnInbox(control->parentWidget()->parentWidget()) : nullptr;
+    if (grid && grid->WantsScans())
+        return true;
+    if (const auto *value = qobject_cast<const TValueEdit *>(control))
+        return value->TakesScan(code);
+    if (qobject_cast<const QTimeEdit *>(control))
+        return false;
+    const TScanInbox *inbox = InboxOf(control->window());
+    return !inbox || !inbox->claims || !inbox->claims(code, m_before);
 }
 
 void TScanGuard::Forget()

@@ -11,7 +11,7 @@ class TScannerKeys;
 
 // A barcode reader types a code and Enter into whichever window is in front. From the first form on, no scan presses a
 // button, answers a question, chooses in a list or confirms anything, in any window of the program: what was read there
-// is handed down. Text fields take it as text, amounts don't.
+// is handed down. Text fields take it as text unless an inbox claims it, amounts don't.
 void GuardFromScans();
 // The program's keys, so that a code is whole though a window has opened or closed in its midst.
 const TScannerKeys &ScannerKeys();
@@ -37,6 +37,8 @@ public:
 
     // Gives its control the keyboard, for letters that a person types where they are of no use.
     std::function<void()> takeKeyboard;
+    // Whether a code is meant for the control though it was read into a text field of its window, behind this text.
+    std::function<bool(const QString &code, const QString &behind)> claims;
 
     bool WantsScans() const;
     void Keep(const QString &text, bool scanned);

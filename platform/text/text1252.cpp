@@ -2,6 +2,8 @@
 
 #include "platform/database/databaseerror.h"
 
+#include <QStringDecoder>
+
 // Codes 128 to 159; zero where Windows-1252 defines none, and the code itself is kept.
 static constexpr char16_t HighCodes[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
                                            0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0,      0x017D, 0,
@@ -30,6 +32,13 @@ QString FromAnsi(const char *text, qsizetype length)
             result[i] = QChar(HighCodes[code - 0x80]);
     }
     return result;
+}
+
+QString FromUtf8OrAnsi(const QByteArray &text)
+{
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString decoded = utf8(text);
+    return utf8.hasError() ? FromAnsi(text) : decoded;
 }
 
 QString FirstForeignCharacter(const QString &text)

@@ -11,6 +11,9 @@ inline QString FromAnsi(const QByteArray &text)
     return FromAnsi(text.constData(), text.size());
 }
 
+// What older programs have written, or newer ones.
+QString FromUtf8OrAnsi(const QByteArray &text);
+
 // A character that Windows-1252 lacks becomes substitute; with a null substitute it raises EDatabaseError.
 QByteArray ToAnsi(const QString &text, char substitute = '\0');
 

@@ -64,6 +64,7 @@ static QDate Nearest(QDate date, int step, int month, int day)
 static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const QDate &begin)
 {
     const QDate monthEnd(today.year(), today.month(), today.daysInMonth()), yearEnd(today.year(), 12, 31);
+    const QDate lastMonth = QDate(today.year(), today.month(), 1).addMonths(-1), yearBegin(today.year(), 1, 1);
     // A day alone is none of next month, and at most a week ahead unless last month had no such day.
     const QDate soon = day > today.addMonths(-1).daysInMonth() ? monthEnd : std::min(monthEnd, today.addDays(7));
     const QDate starts[][2] = {
@@ -72,8 +73,10 @@ static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const
         {today.addMonths(1), soon},                                                // Paper
         {today.addMonths(-1), today},                                              // Deadline
         {today.addMonths(-1), today.addDays(-7)},                                  // Cheque
+        {lastMonth, today},                                                        // Recurring
+        {begin.isValid() ? today : std::max(lastMonth, yearBegin), today},         // LastTime
     };
-    const bool isAhead = use == TDayFor::Deadline || use == TDayFor::Cheque;
+    const bool isAhead = use >= TDayFor::Deadline;
     const QDate date = Nearest(starts[int(use)][month == AnyMonth], isAhead ? 1 : -1, month, day);
     const QDate next = date < begin ? Nearest(begin, 1, month, day) : date;
     // No list reaches into a year that neither it nor today has begun.

@@ -30,7 +30,7 @@ QList<TLineColumn> TPurchaseLineModel::Columns() const
     const bool oneCurrency = !Company().twoCurrencies;
     const bool returns = m_purchase.imported && m_purchase.doc.consignment != 0;
     return {
-        {.name = "REFERENCIA", .width = 13, .maxLength = 30},
+        {.name = "REFERENCIA", .width = 13, .maxLength = 30, .hasCodes = !m_purchase.imported},
         {.name = "DESC_ABV", .width = 19, .maxLength = ShortDescriptionSize, .stretch = true},
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},

@@ -95,6 +95,8 @@ bool TDocAuxDlg::eventFilter(QObject *object, QEvent *event)
         return false;
     if (IsEnter(key) || key->key() == Qt::Key_Tab)
         CloseCell(key->timestamp());
+    else if (key->key() == Qt::Key_Down && vlRefer->currentIndex() == TypedCell())
+        GoToNextRow();
     else if (key->key() == Qt::Key_Backspace)
         Erase();
     else if (key->key() == Qt::Key_Delete)
@@ -161,6 +163,15 @@ void TDocAuxDlg::GoToNextCell()
     m_keys.clear();
     m_beforePause.clear();
     vlRefer->setCurrentIndex(TypedCell());
+}
+
+void TDocAuxDlg::GoToNextRow()
+{
+    MoveCodeOn();
+    if (m_column == ReferenceColumn && !TypedCell().data().toString().isEmpty())
+        GoToNextCell();
+    if (m_column == QuantityColumn)
+        GoToNextCell();
 }
 
 // From a quantity to the reference of a new row, with what was typed of the quantity before it left in its place. No

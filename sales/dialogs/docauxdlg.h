@@ -54,6 +54,7 @@ private:
     void Erase();
     void CloseCell(quint64 time);
     void GoToNextCell();
+    void GoToNextRow();
     void MoveCodeOn();
     void btEliminarClick();
 

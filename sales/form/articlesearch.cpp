@@ -10,7 +10,6 @@
 #include <QApplication>
 #include <QScopedValueRollback>
 
-static constexpr int ShortestBarcode = 8;
 static constexpr int DescriptionField = 1;
 static constexpr int IgnoreUnknownArticleRight = 302;
 

@@ -9,6 +9,8 @@ TSelectionQuery ArticleQuery(TReferenceKind kind, const QString &text, bool byDe
 // Takes the only article that is found without asking.
 std::vector<TArticleKey> AskForArticles(const TSelectionQuery &query, bool several, QWidget *owner);
 
+inline constexpr int ShortestBarcode = 8;
+
 // Digits only, and too many for a reference that somebody types.
 bool IsScanned(const QString &text);
 // The kinds among which to look for it, in this order. What a scanner has read may be a barcode or a label of the

@@ -209,8 +209,7 @@ TVerdict TDocLineModel::SubmitRow()
         return {};
     }
     // What belongs to the line has followed its quantity.
-    const std::vector<int> under = RowsUnder(m_lines, row);
-    RowsChanged(row, under.empty() ? row : under.back());
+    RowsChanged(row, LastRowOf(row));
     LinesAppended();
     const QString corrected = CorrectedColumn(submitted, Line(row));
     if (corrected.isEmpty())
@@ -224,6 +223,12 @@ void TDocLineModel::RevertRow()
 {
     const int row = std::exchange(m_editedRow, -1);
     RowsChanged(row, row);
+}
+
+int TDocLineModel::LastRowOf(int row) const
+{
+    const std::vector<int> under = HasLine(row) ? RowsUnder(m_lines, row) : std::vector<int>();
+    return under.empty() ? row : under.back();
 }
 
 bool TDocLineModel::AppendRow()

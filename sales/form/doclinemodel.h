@@ -38,6 +38,7 @@ public:
     TVerdict SubmitRow() override;
     void RevertRow() override;
     bool IsBlank(int row) const override { return Line(row).IsBlank(); }
+    int LastRowOf(int row) const override;
     bool AppendRow() override;
     bool RunsOn(const QModelIndex &cell) const override;
 

@@ -54,8 +54,16 @@ static QString Original(const TClientDoc &doc)
     return dash < 0 ? QString() : "Original: " + doc.issue.hashControl.mid(dash + 1, Longest);
 }
 
+// What comes once or twice a year is moved within the year ahead: last month's day would bring its invoice again.
+static TDayFor UseOfProcessingDate(const TSale &sale)
+{
+    return sale.doc.issueDate > Today().addMonths(3) ? TDayFor::Deadline : TDayFor::Recurring;
+}
+
 TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
-    : TSalePanel(sale, form), pSerie(Make<TSeriesBox>("pSerie", sale.series))
+    : TSalePanel(sale, form)
+    , pSerie(Make<TSeriesBox>("pSerie", sale.series))
+    , DataEmis(Make<TDateEdit>("DataEmis", UseOfProcessingDate(sale)))
 {
     // The window's title says it too.
     lbTitulo->setMinimumWidth(1);
@@ -88,7 +96,9 @@ void TSaleHeading::PrepareSubscription()
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
     cbPeriodo->setMinimumWidth(NarrowestList);
     DataFim->SetOptional();
-    DataFim->SetBegin(DataEmis);
+    // Once it has been invoiced, its processing date is that of the next invoice.
+    if (m_sale.IsNew() || m_sale.doc.issueDate == m_sale.doc.subscriptionCreated.date())
+        DataFim->SetBegin(DataEmis);
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });
     On(DataFim, &TDateEdit::DateEdited, [this] { m_sale.doc.subscriptionEnd = DataFim->Date(); });

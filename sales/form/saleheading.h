@@ -23,8 +23,8 @@ public:
     QLabel *DocNumero = Make<QLabel>("DocNumero");
     QLabel *DocData = Make<QLabel>("DocData");
     QComboBox *cbPeriodo = Make<QComboBox>("cbPeriodo");
-    TDateEdit *DataEmis = Make<TDateEdit>("DataEmis", TDayFor::Deadline);
-    TDateEdit *DataFim = Make<TDateEdit>("DataFim", TDayFor::Deadline);
+    TDateEdit *DataEmis;
+    TDateEdit *DataFim = Make<TDateEdit>("DataFim", TDayFor::LastTime);
     QCheckBox *chkAtiv = Make<QCheckBox>("chkAtiv", "Ativa");
 
 private:

@@ -7,6 +7,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/links.h"
 #include "masterdata/articles/articleprices.h"
+#include "platform/forms/scanguard.h"
 #include "platform/text/foreign.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/numsseriedlg.h"
@@ -96,6 +97,9 @@ void TSaleLineEntry::ConnectGrid()
     DBGridDump->onTab = [this](const QModelIndex &cell) { return TakeValue(cell); };
     DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
     DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }, code); };
+    DBGridDump->findChild<TScanInbox *>()->claims = [this](const QString &code, const QString &behind) {
+        return Claims(code, behind);
+    };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
        [this] { QueryDocDump->ReadArticleOf(DBGridDump->currentIndex().row()); });
@@ -190,7 +194,7 @@ void TSaleLineEntry::chkDocIsentoClick()
     else
         LiftExemption(m_sale);
     QueryDocDump->AllLinesChanged();
-    // The tick goes back where no reason was chosen.
+    // The tick goes back where no supervisor allowed it or no reason was chosen.
     Show();
     Q_EMIT Finished();
 }
@@ -376,6 +380,19 @@ void TSaleLineEntry::Scan(const QString &code)
     // Nobody was told of it yet.
     if (begun.description.isEmpty() && !begun.reference.isEmpty() && begun.reference != m_soughtInVain)
         m_ask.Tell('"' + begun.reference + "\" não foi lançado: faltava o Enter antes de ler o código seguinte.");
+}
+
+// From a text field of the head, where other codes are text. A short one that stands alone there is an order's number,
+// though an article may have it too.
+bool TSaleLineEntry::Claims(const QString &code, const QString &behind)
+{
+    if (TakesLinesByImport(m_sale) || (behind.isEmpty() && code.size() < ShortestBarcode))
+        return false;
+    try {
+        return HasExactReference(m_sale, code);
+    } catch (const EDatabaseError &) {
+        return true;  // Scan will say so, and name it.
+    }
 }
 
 // Answers the last line that was inserted.

@@ -28,7 +28,7 @@ QList<TLineColumn> TSaleLineModel::Columns() const
 {
     const bool oneCurrency = !Company().twoCurrencies;
     return {
-        {.name = "REFERENCIA", .width = 14, .maxLength = 30, .hasCodes = true},
+        {.name = "REFERENCIA", .width = 14, .maxLength = 30, .hasCodes = !TakesLinesByImport(m_sale)},
         {.name = "DESCRICAO", .width = 16, .maxLength = LongestLineDescription, .stretch = true},
         {.name = "PRECO1", .width = 9, .mask = NumberMask},
         {.name = "PRECO2", .width = 9, .mask = NumberMask, .enterStops = false, .hidden = oneCurrency},

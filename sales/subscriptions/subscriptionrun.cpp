@@ -7,13 +7,12 @@
 
 QString DueCondition()
 {
-    const QString today = SQLDate(ServerNow().date());
     return QString(
                "A.ID_EMPRESA = %1 AND A.CODIGO_ESTADO = %2 AND A.DATA_EMISSAO <= %3"
-               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= %3)")
+               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= A.DATA_EMISSAO)")
         .arg(CurrentCompanyId())
         .arg(DocState::Open)
-        .arg(today);
+        .arg(SQLDate(ServerNow().date()));
 }
 
 QList<TDueSubscription> DueSubscriptions()

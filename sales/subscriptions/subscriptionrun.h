@@ -19,7 +19,7 @@ struct TDueSubscription
     bool paidAtOnce = false;  // it names a mode of payment, and gives no time to pay
 };
 
-// Over DOC_CAB_CLI_AV AS A: the current company's active subscriptions whose day has come and whose end has not passed.
+// Over DOC_CAB_CLI_AV AS A: the current company's active subscriptions whose day has come, and is none after their end.
 QString DueCondition();
 // Oldest first.
 QList<TDueSubscription> DueSubscriptions();

@@ -4,6 +4,7 @@
 #include "frame/dialogs/memoeditor.h"
 #include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
+#include "platform/text/text1252.h"
 #include "screens/cards/grlviewimg.h"
 #include "screens/list/listgrid.h"
 
@@ -18,7 +19,7 @@ std::optional<QByteArray> ReadFileData(const QString &fileName)
     const QByteArray content = file.readAll();
     if (file.error() != QFileDevice::NoError)
         return {};
-    return content + "|" + QFileInfo(fileName).fileName().toUtf8();
+    return content + "|" + QFileInfo(fileName).fileName().replace('|', '/').toUtf8();
 }
 
 static qsizetype NameStart(const QByteArray &data)
@@ -28,9 +29,9 @@ static qsizetype NameStart(const QByteArray &data)
 
 QString FileDataName(const QByteArray &data)
 {
-    // The name comes from somebody else's machine: only its last part counts.
-    const QString name = NameStart(data) < 0 ? QString() : QString::fromUtf8(data.mid(NameStart(data) + 1));
-    return QFileInfo(QString(name).replace('\\', '/')).fileName();
+    // Somebody else's machine may have put the folder before it.
+    const QString name = NameStart(data) < 0 ? QString() : FromUtf8OrAnsi(data.mid(NameStart(data) + 1));
+    return name.mid(name.lastIndexOf('\\') + 1).replace('/', '|');
 }
 
 QByteArray FileDataContent(const QByteArray &data)

@@ -2,7 +2,7 @@
 
 #include "screens/list/editfield.h"
 
-// Files that stand in a column: the content, "|" and the file's name.
+// Files that stand in a column: the content, "|" and the file's name, in which "/" stands for "|".
 std::optional<QByteArray> ReadFileData(const QString &fileName);
 QString FileDataName(const QByteArray &data);
 QByteArray FileDataContent(const QByteArray &data);

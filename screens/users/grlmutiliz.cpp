@@ -279,19 +279,23 @@ void TGrlMUtiliz::FixNameIf(const std::function<bool()> &standsOnDocuments)
 {
     m_standsOnDocuments = standsOnDocuments;
     eNome->installEventFilter(this);
+    // The login stands for a name that is missing.
+    if (m_user.name.trimmed().isEmpty())
+        eUtiliz->installEventFilter(this);
 }
 
 bool TGrlMUtiliz::eventFilter(QObject *object, QEvent *event)
 {
     const bool mayChange =
         event->type() == QEvent::FocusIn || event->type() == QEvent::KeyPress || event->type() == QEvent::DragEnter;
-    if (object == eNome && mayChange && m_standsOnDocuments) {
+    if (mayChange) {
         const TWaitCursor wait;
         if (m_standsOnDocuments()) {
-            eNome->setReadOnly(true);
-            eNome->setToolTip("Já consta de documentos.");
+            auto *edit = static_cast<QLineEdit *>(object);
+            edit->setReadOnly(true);
+            edit->setToolTip("Já consta de documentos.");
         }
-        m_standsOnDocuments = {};
+        object->removeEventFilter(this);
     }
     return TGrlForm::eventFilter(object, event);
 }

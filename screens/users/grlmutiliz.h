@@ -26,8 +26,8 @@ public:
 
     // Shows a user. A new one starts with the rights and shortcuts of another user, or of the template (code 0).
     void ShowUser(int code);
-    // The name stays as it is once it stands on documents. That is asked when the cursor comes to it: to find none, all
-    // documents are read.
+    // The name, or the login of who has none, stays as it is once it stands on documents. That is asked when the cursor
+    // comes to it: to find none, all documents are read.
     void FixNameIf(const std::function<bool()> &standsOnDocuments);
     // Of the user who was saved last; 0 when none was.
     int SavedCode() const { return m_savedCode; }

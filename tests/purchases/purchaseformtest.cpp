@@ -380,6 +380,41 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     EXPECT_TRUE(goods->FlatButton3->isEnabled());
 }
 
+TEST_F(PurchaseFormTest, KeysLeadToTheLineThatTheUserSees)
+{
+    using namespace PurchaseColumn;
+    const int drill = AddArticle("BERBEQUIM", "Berbequim", 80);
+    AddEcoTax(drill, "ER", "Ecotaxa", 0.5);
+    const std::vector<TItem> items{{hammer, 9, 4}, {drill, 9, 50}, {bread, 9, 1}};
+    TPurchase returned = Purchase(ReturnNote, {});
+    ImportConsignment(returned, Buy(ConsignmentGuide, items));
+    const struct
+    {
+        TPurchase purchase;
+        int row;
+        int column;
+        QString keys;
+        const char *lines;
+    } cases[] = {
+        {Purchase(Invoice, items), 0, Quantity, "5↓6↓7↓",
+         "5 x 4 MARTELO, 6 x 50 BERBEQUIM, 6 x 0.5 Ecotaxa, 7 x 1 PAO"},
+        {Purchase(Invoice, items), 0, Price1, "5↓6↓7↓", "9 x 5 MARTELO, 9 x 6 BERBEQUIM, 9 x 0.5 Ecotaxa, 9 x 7 PAO"},
+        {Purchase(Invoice, items), 0, Quantity, QString(CtrlDelete) + "↓VINHO\n2\n3\n",
+         "9 x 50 BERBEQUIM, 9 x 0.5 Ecotaxa, 9 x 1 PAO, 3 x 2 VINHO"},
+        {returned, 1, Quantity, "5↓6↓7↓",
+         "0 x 0 Guia Consignação nº 2026000001, 5 x 4 MARTELO, 6 x 50 BERBEQUIM, 6 x 0.5 Ecotaxa, 7 x 1 PAO"},
+        {returned, 1, Quantity, QString(CtrlDelete) + "6↓7↓",
+         "0 x 0 Guia Consignação nº 2026000001, 6 x 50 BERBEQUIM, 6 x 0.5 Ecotaxa, 7 x 1 PAO"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.lines);
+        ShowGoods(c.purchase);
+        goods->DBGridDump->GoTo(c.row, c.column);
+        TypeInto(goods.get(), c.keys);
+        EXPECT_EQ(Goods(), c.lines);
+    }
+}
+
 TEST_F(PurchaseFormTest, AQuantityOfNoughtByASlipIsCorrectedWithoutLosingVATOrDiscount)
 {
     UpdateRow("FORNECEDORES", {{"CODIGO_FORNECEDOR", supplier}}, {{"DESCONTO", 10}});

@@ -274,6 +274,43 @@ TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
     EXPECT_THAT(ShortagesAfter(fewer.loaded, fewer.doc).toStdString(), HasSubstr("fica em -1"));
 }
 
+TEST_F(PurchasePostingTest, AQuantityThatStandsForThePriceIsAskedAbout)
+{
+    const struct
+    {
+        const char *name;
+        long double cost;
+        TItem item;
+        bool asks = false;
+    } cases[] = {
+        {"the other way round", 0.95L, {hammer, 0.95L, 24}, true},
+        {"one that costs more than its crate holds", 36, {hammer, 38, 6}, true},
+        {"right", 0.95L, {hammer, 24, 0.95L}},
+        {"dearer than last time", 5, {hammer, 6, 9}},
+        {"much cheaper than last time", 8, {hammer, 5, 2}},
+        {"as many as it costs", 12, {hammer, 12, 11.5L}},
+        {"as many as it costs, with a discount", 12, {hammer, 12, 30, 60}},
+        {"never bought before", 0, {hammer, 0.95L, 24}},
+        {"for nothing", 10, {hammer, 10, 10, 100}},
+    };
+    for (const auto &c : cases) {
+        for (const bool withVAT : {false, true}) {
+            SCOPED_TRACE(c.name);
+            SetCompany({{"IVA_INC_FORN", withVAT}});
+            UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", c.cost}});
+            const TPurchase purchase = Purchase(DeliveryGuide, {c.item});
+            if (c.asks)
+                ask.Expect("Não estarão trocados?", TScriptedAsk::No);
+            EXPECT_EQ(ConfirmDoubts(purchase, ask).has_value(), c.asks);
+        }
+    }
+    const int wrong = Buy(Invoice, {{hammer, 0.95L, 24}});
+    TPurchase corrected = OpenPurchase(wrong).value();
+    corrected.doc.lines.rows[0].price.first = 0.95L;
+    SetQuantity(corrected, 0, 24);
+    EXPECT_FALSE(ConfirmDoubts(corrected, ask)) << "its cost is the wrong price";
+}
+
 TEST_F(PurchasePostingTest, OnlyTotalsThatNothingExplainsAreAskedAbout)
 {
     const int withheld = AddArticle("RENDA", "Renda", 1, Exempt, {{"MOVIMENTA_STOCK", false}, {"RET_FONTE_FORN", 20}});

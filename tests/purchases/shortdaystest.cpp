@@ -15,6 +15,16 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
     const auto contract = [this] {
         return new TDocumentoSaidaDlg(Draft(ClientType::Invoice, garage, {}, {.isTemplate = true}), nullptr);
     };
+    // A stored one, by its beginning and its next invoice.
+    const auto running = [this](const QDate &begin, const QDate &next) {
+        return [=, this] {
+            TSale stored = Draft(ClientType::Invoice, garage, {}, {.isTemplate = true});
+            stored.mode = TSaleMode::Edit;
+            stored.doc.subscriptionCreated = begin.startOfDay();
+            SetIssueDate(stored, next);
+            return new TDocumentoSaidaDlg(stored, nullptr);
+        };
+    };
     const auto receipt = [&] { return new TDocPagDlg(NewReceipt({.client = garage}, ask).value(), nullptr); };
     const auto purchase = [this] {
         return new TDocumentoEntradaDlg(Purchase(SupplierType::Invoice, {{hammer}}), nullptr);
@@ -49,6 +59,21 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
         // Whichever is typed first.
         {{2028, 1, 9}, period, {{"dtA", "30-11", "30-11-2027"}, {"dtDe", "1-10", "01-10-2027"}}},
         {{2028, 1, 9}, contract, {{"DataFim", "31-3", "31-03-2029"}, {"DataEmis", "1-4", "01-04-2028"}}},
+        // A new contract reaches back to the first of last month, and has not ended.
+        {{2027, 1, 8}, contract, {{"DataFim", "31-12", "31-12-2027"}, {"DataEmis", "31-12", "31-12-2026"}}},
+        {{2027, 2, 9}, contract, {{"DataFim", "31-1", "31-01-2028"}, {"DataEmis", "1-1", "01-01-2027"}}},
+        {{2027, 1, 8}, contract, {{"DataEmis", "1-12", "01-12-2026"}, {"DataFim", "30-11-27", "30-11-2027"}}},
+        {{2027, 1, 8}, contract, {{"DataEmis", "30-11", "30-11-2027"}, {"DataFim", "29-11", "29-11-2028"}}},
+        {{2027, 1, 8}, contract, {{"DataEmis", "31", "31-01-2027"}}},
+        {{2027, 12, 28}, running({2028, 1, 1}, {2028, 1, 1}), {{"DataFim", "31-12", "31-12-2028"}}},
+        // One that runs ends before its next invoice, or has just ended.
+        {{2027, 6, 8}, running({2026, 1, 1}, {2027, 7, 1}), {{"DataFim", "30-6", "30-06-2027"}}},
+        {{2027, 6, 8}, running({2026, 1, 1}, {2027, 7, 1}), {{"DataFim", "31-5", "31-05-2027"}}},
+        {{2027, 12, 28}, running({2027, 1, 1}, {2028, 1, 1}), {{"DataFim", "31-12", "31-12-2027"}}},
+        {{2028, 1, 4}, running({2027, 1, 1}, {2028, 2, 1}), {{"DataFim", "31-12", "31-12-2028"}}},
+        {{2028, 1, 4}, running({2027, 1, 1}, {2028, 2, 1}), {{"DataEmis", "1-12", "01-12-2027"}}},
+        // This year's invoice of a yearly one has been issued.
+        {{2028, 1, 20}, running({2026, 12, 15}, {2028, 12, 15}), {{"DataEmis", "1-12", "01-12-2028"}}},
         {{2028, 1, 4}, purchase, {{"DocDataEmiss", "20-10", "20-10-2027"}, {"DocDataVenc", "19-11", "19-11-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-12", "01-12-2027"}, {"dtA", "31-12", "31-12-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},

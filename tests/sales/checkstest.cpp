@@ -1,6 +1,7 @@
 #include "frame/company/alertsettings.h"
 #include "frame/data/appprops.h"
 #include "masterdata/articles/batches.h"
+#include "sales/import/saleduplicate.h"
 #include "sales/salechecks.h"
 #include "tests/sales/business.h"
 
@@ -276,6 +277,44 @@ TEST_F(SaleChecks, AUnitLeavesOnce)
     EXPECT_EQ(Outcome(refusal),
               "O número de série \"S2\" de \"Martelo de orelhas\" está em duas linhas deste documento.");
     EXPECT_EQ(refusal.value_or(TRefusal()).row, 2);
+}
+
+TEST_F(SaleChecks, AUnitThatLeftMeanwhileIsAskedAbout)
+{
+    Set(hammer, {{"NUMS_SERIE", true}});
+    const auto naming = [this](TClientType type, const QString &units) {
+        ask.Expect("Números de série", units);
+        return Draft(type, bakery, {{hammer, units.count(',') + 1.0L}});
+    };
+    const auto madeOf = [this](int source, TClientType type = Invoice) {
+        TSale sale = Draft(type, bakery, {});
+        TakeLines(sale, source);
+        return sale;
+    };
+    Issue(naming(InternalIn, "S1,S2,S3,S4,S5"));
+    const TSale pending = naming(Invoice, "S1");
+    EXPECT_EQ(Confirmed(pending), "ok");
+    const TSale returned = madeOf(Issue(naming(Invoice, "S1")), CreditNote);
+    ask.Expect("• O número de série \"S1\" de \"Martelo de orelhas\" já não está em stock.", TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(pending), "");
+
+    TSale consigned = Draft(Invoice, bakery, {});
+    const int consignment = Issue(naming(ConsignmentGuide, "S2"));
+    ask.Expect("preços originais");
+    DuplicateDocs(consigned, ConsignmentGuide, {consignment}, ask);
+    const std::pair<const char *, TSale> right[] = {
+        {"comes back", returned},
+        {"was consigned", consigned},
+        {"left with its guide", madeOf(Issue(naming(TransportGuide, "S3")))},
+        {"stands on a pro forma", madeOf(Issue(naming(ProForma, "S4")))},
+        {"was never noted", naming(Invoice, "S9")},
+    };
+    for (const auto &[name, sale] : right) {
+        EXPECT_EQ(sale.doc.lines.rows.at(0).serials.size(), 1) << name;
+        EXPECT_EQ(Confirmed(sale), "ok") << name;
+    }
+    Issue(returned);
+    EXPECT_EQ(Confirmed(pending), "ok");
 }
 
 TEST_F(SaleChecks, UnitsWithoutTheirNumbersAreToldWhereOthersHaveThem)

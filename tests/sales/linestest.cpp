@@ -120,6 +120,20 @@ TEST_F(SaleLineTest, WhoMayNotChooseARateGetsHisLineBack)
     EXPECT_EQ(sale.doc.lines.rows[0].vat.exemptionCode, "M10");
 }
 
+TEST_F(SaleLineTest, WhoMayNotChangeVATDoesNotTakeItOffTheWholeSale)
+{
+    Insert(bread);
+    Insert(hammer);
+    sale.mayChangePrices = false;
+    ask.Expect("Alterar IVA", TScriptedAsk::No);
+    EXPECT_FALSE(DeclareExempt(sale, ask));
+    EXPECT_EQ(sale.doc.totals.total.first, 14.42);
+    ask.Expect("Alterar IVA");
+    ask.Expect("IVA", QString::number(Exempt));
+    EXPECT_TRUE(DeclareExempt(sale, ask));
+    EXPECT_EQ(sale.doc.totals.total.first, 12);
+}
+
 TEST_F(SaleLineTest, NewLinesTakeTheClientsOrTheRepeatedDiscounts)
 {
     Carrega_Cliente(sale, AddClient("Revenda", FinalConsumerNIF, {{"DESCONTO", 10}}), ask);

@@ -33,6 +33,10 @@ protected:
             change(sale);
         return Issue(sale);
     }
+    static std::function<void(TSale &)> EndingOn(const QDate &end)
+    {
+        return [end](TSale &sale) { sale.doc.subscriptionEnd = end; };
+    }
     static TClientDoc Template(int code) { return LoadClientDoc(code, TDocTables::Subscriptions).value(); }
     static int Invoices() { return ReadValue("SELECT COUNT(*) FROM DOC_CAB_CLI").toInt(); }
     static QList<int> DueCodes()
@@ -52,14 +56,41 @@ TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
 {
     const QDate today(2026, 3, 2);
     const int ofToday = Subscribe(garage, {{repair}}, today);
-    Subscribe(garage, {{repair}}, today.addDays(1));
+    const int ofTomorrow = Subscribe(garage, {{repair}}, today.addDays(1));
     Subscribe(garage, {{repair}}, today, [](TSale &sale) { sale.doc.state = DocState::Inactive; });
-    const auto endingOn = [](const QDate &end) { return [end](TSale &sale) { sale.doc.subscriptionEnd = end; }; };
-    const int ending = Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today));
-    Subscribe(garage, {{repair}}, {2026, 2, 2}, endingOn(today.addDays(-1)));
+    const int last = Subscribe(garage, {{repair}}, {2026, 2, 15}, EndingOn({2026, 2, 28}));
+    const int endingAtOnce = Subscribe(garage, {{repair}}, {2026, 2, 20}, EndingOn({2026, 2, 20}));
     ask.Expect("nunca será faturada", "Sim");
-    Subscribe(garage, {{repair}}, today, endingOn(today.addDays(-1)));
-    EXPECT_EQ(DueCodes(), (QList<int>{ending, ofToday}));
+    Subscribe(garage, {{repair}}, today, EndingOn(today.addDays(-1)));
+    EXPECT_EQ(DueCodes(), (QList<int>{last, endingAtOnce, ofToday}));
+
+    EXPECT_EQ(RunSubscriptions(DueSubscriptions(), {}).invoices.size(), 3);
+    SetDay({2026, 4, 2});
+    EXPECT_EQ(DueCodes(), (QList<int>{ofTomorrow, ofToday}));
+}
+
+TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
+{
+    const struct
+    {
+        const char *name;
+        QDate next, end;
+        const char *asked;
+    } cases[] = {
+        {"before the next invoice", {2026, 4, 1}, {2026, 3, 31}, nullptr},
+        {"passed", {2026, 4, 1}, {2026, 2, 28}, "termina em 28-02-2026."},
+        {"a year later, with an invoice that is due", {2026, 3, 1}, {2027, 2, 28}, "termina em 28-02-2027."},
+        {"never", {2026, 3, 1}, {}, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale =
+            OpenSale(Subscribe(garage, {{repair}}, c.next, EndingOn({2029, 1, 1})), TSaleMode::Edit, ask, true).value();
+        sale.doc.subscriptionEnd = c.end;
+        if (c.asked)
+            ask.Expect(c.asked, TScriptedAsk::No);
+        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.asked ? "DataFim" : "");
+    }
 }
 
 TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)

@@ -6,21 +6,33 @@
 #include <QTest>
 #include <QWindow>
 
-// Types into whatever has the focus in the window. A line end is Enter.
+inline constexpr char16_t CtrlDelete = 0x7f;
+
+// Of a line end, which is Enter, of a tabulator, of ↑ ↓ → and of CtrlDelete; 0 of what is text.
+inline Qt::Key KeyWithoutText(QChar key)
+{
+    static const QHash<QChar, Qt::Key> keys{{u'\n', Qt::Key_Return}, {u'\t', Qt::Key_Tab},
+                                            {u'↑', Qt::Key_Up},      {u'↓', Qt::Key_Down},
+                                            {u'→', Qt::Key_Right},   {CtrlDelete, Qt::Key_Delete}};
+    return keys.value(key);
+}
+
+// Types into whatever has the focus in the window.
 inline void TypeInto(QWidget *window, const QString &keys)
 {
     window->activateWindow();
     ASSERT_EVENTUALLY(QApplication::activeWindow() == window);
     for (const QChar key : keys) {
         QWidget *target = window->focusWidget() ? window->focusWidget() : window;
-        key == '\n' ? QTest::keyClick(target, Qt::Key_Return) : QTest::keyClick(target, key.toLatin1());
+        if (const Qt::Key code = KeyWithoutText(key); code != 0)
+            QTest::keyClick(target, code, key == CtrlDelete ? Qt::ControlModifier : Qt::NoModifier);
+        else
+            QTest::keyClick(target, key.toLatin1());
     }
 }
 
-inline constexpr char16_t CtrlDelete = 0x7f;
-
 // With a keyboard's times, in milliseconds: from each key to the next, until it is let go, and since the last text. A
-// line end is Enter. A key that stays down repeats itself, as desktops make it.
+// key that stays down repeats itself, as desktops make it.
 inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quint64 hold, quint64 rest = 10'000)
 {
     struct TStroke
@@ -48,15 +60,10 @@ inline void TypeAtPace(QWidget *window, const QString &keys, quint64 pause, quin
     }
     std::ranges::stable_sort(strokes, {}, &TStroke::time);
     for (const auto &[time, type, key] : strokes) {
-        const bool enter = key == '\n';
-        const bool deletes = key == CtrlDelete;
-        const int code = enter          ? int(Qt::Key_Return)
-                         : deletes      ? int(Qt::Key_Delete)
-                         : key == '\t'  ? int(Qt::Key_Tab)
-                         : key == Shift ? int(Qt::Key_Shift)
-                                        : key.toUpper().unicode();
-        const QString text = enter ? "\r" : deletes || key == Shift ? QString() : QString(key);
-        QKeyEvent event(type, code, deletes ? Qt::ControlModifier : Qt::NoModifier, key.unicode(), 0, 0, text);
+        const int special = key == Shift ? int(Qt::Key_Shift) : int(KeyWithoutText(key));
+        const QString text = key == '\n' ? "\r" : special != 0 && key != '\t' ? QString() : QString(key);
+        QKeyEvent event(type, special != 0 ? special : key.toUpper().unicode(),
+                        key == CtrlDelete ? Qt::ControlModifier : Qt::NoModifier, key.unicode(), 0, 0, text);
         event.setTimestamp(time);
         QCoreApplication::sendEvent(window->windowHandle(), &event);
     }

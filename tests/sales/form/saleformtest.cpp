@@ -204,6 +204,47 @@ TEST_F(SaleForm, WhatIsScannedWhileTheCursorIsInTheTaxNumberIsSold)
     }
 }
 
+TEST_F(SaleForm, ATextOfTheHeadKeepsAScannedCodeOnlyIfNoArticleHasIt)
+{
+    using namespace ClientType;
+    AddArticle("4711", "Colónia", 8, Normal);
+    const QString goods = BreadCode + '\n' + WineCode + '\n';
+    constexpr quint64 Hand = 90, Scanner = 4;
+    const struct
+    {
+        TClientType type;
+        const char *field;
+        QString typed;
+        QString read;
+        QString holds;
+        const char *sold;
+        quint64 pause = Scanner;
+    } cases[] = {
+        {SimplifiedInvoice, "edVossaRef", "Obra 7", goods, "Obra 7", "1 PAO, 1 VINHO"},
+        {SimplifiedInvoice, "edVossaRef", "Obra 7", "4711\t", "Obra 7", "1 4711"},
+        {SimplifiedInvoice, "edVossaRef", "Obra ", "4712\n", "Obra 4712", ""},
+        {SimplifiedInvoice, "edVossaRef", "", goods, "", "1 PAO, 1 VINHO"},
+        {SimplifiedInvoice, "edVossaRef", "", "4711\n", "4711", ""},
+        {SimplifiedInvoice, "edVossaRef", "", BreadCode + '\n', BreadCode, "", Hand},
+        {CreditNote, "edVossaRef", "Obra ", BreadCode + '\n', "Obra " + BreadCode, ""},
+        {TransportGuide, "lstMatric", "12-ab-3", goods, "12-AB-3", "1 PAO, 1 VINHO"},
+        {TransportGuide, "Hora", "1745", goods, "17:45", "1 PAO, 1 VINHO"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(QString("\"%1\" behind \"%2\" in %3").arg(c.read, c.typed, c.field).toStdString());
+        New(c.type, c.type == SimplifiedInvoice ? 0 : bakery);
+        auto *field = FindComponent<QWidget>(form.get(), c.field);
+        for (int tab = 0; tab < form->TabEnderecos->count() && !field->isVisible(); ++tab)
+            form->TabEnderecos->setCurrentIndex(tab);
+        field->setFocus(Qt::TabFocusReason);
+        TypeAtPace(form.get(), c.typed, Hand, 60);
+        TypeAtPace(form.get(), c.read, c.pause, c.pause / 2);
+        const auto *line = qobject_cast<QLineEdit *>(field);
+        EXPECT_EQ((line ? line : field->findChild<QLineEdit *>())->text(), c.holds);
+        EXPECT_EQ(Lines(), c.sold);
+    }
+}
+
 TEST_F(SaleForm, AKeyThatStaysDownSellsAndDeletesOnce)
 {
     constexpr quint64 Held = 1500;
@@ -1254,6 +1295,7 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
                  {scans, "\n\n", scanned, anyPace},
                  {scans, "\t", scanned, anyPace},
                  {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500", slowly},
+                 {"PAO|3↓12345|4↓↓VINHO↓20B4|", "\n", "PAO=3 12345=4 VINHO 20B4", slowly},
                  {"PAO|2812345003205|", "\n", "PAO 2812345003205", anyPace},
                  // Codes that no article has.
                  {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021", anyPace},

@@ -118,19 +118,26 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
 TEST_F(UsersList, WhoIsOnDocumentsKeepsTheNameButNotTheLogin)
 {
     onDocuments = ana;
-    Open([this](TGrlEdicao &list) {
-        list.QueryEdicao->Locate({"LOGIN"}, {"ana"});
-        answers.Expect("Utilizadores [Editar]", [this](QWidget *window) {
-            auto *card = static_cast<TGrlMUtiliz *>(window);
-            EXPECT_EQ(searches, 0) << "the card opens without them";
-            QTest::keyClicks(card->eNome, "2");
-            QTest::keyClicks(card->eUtiliz, "2");
-            card->btGuardar->click();
+    const auto typeInto = [this](const std::vector<QLineEdit * TGrlMUtiliz::*> &edits) {
+        searches = 0;
+        Open([this, edits](TGrlEdicao &list) {
+            list.QueryEdicao->Locate({"CODIGO_UTILIZADOR"}, {ana});
+            answers.Expect("Utilizadores [Editar]", [this, edits](QWidget *window) {
+                auto *card = static_cast<TGrlMUtiliz *>(window);
+                EXPECT_EQ(searches, 0) << "the card opens without them";
+                for (QLineEdit *TGrlMUtiliz::*edit : edits)
+                    QTest::keyClicks(card->*edit, "2");
+                card->btGuardar->click();
+            });
+            list.btEditar->click();
         });
-        list.btEditar->click();
-    });
-    EXPECT_EQ(ReadUser(ana).name, "Ana D'Orey");
-    EXPECT_EQ(ReadUser(ana).login, "ana2");
+        return ReadUser(ana).name + '/' + ReadUser(ana).login;
+    };
+    EXPECT_EQ(typeInto({&TGrlMUtiliz::eNome, &TGrlMUtiliz::eUtiliz}), "Ana D'Orey/ana2");
+    ExecSQL("UPDATE USERS SET NOME = NULL");
+    EXPECT_EQ(typeInto({&TGrlMUtiliz::eUtiliz, &TGrlMUtiliz::eNome}), "/ana2") << "documents name the login instead";
+    onDocuments = -1;
+    EXPECT_EQ(typeInto({&TGrlMUtiliz::eUtiliz}), "/ana22");
 }
 
 TEST_F(UsersList, OnlySupervisorsManageUsers)
