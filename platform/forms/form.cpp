@@ -2,6 +2,7 @@
 
 #include "platform/database/database.h"
 #include "platform/forms/keys.h"
+#include "platform/forms/keysinturn.h"
 #include "platform/forms/scanguard.h"
 #include "platform/forms/scannerkeys.h"
 #include "platform/forms/screenscale.h"
@@ -125,15 +126,9 @@ protected:
         if (!std::exchange(m_wasSeen, m_form->windowHandle()->isExposed()) && m_form->isVisible())
             return;
         MayBeGivenKeyboard(true);
-        // The desktop refuses it while somebody types, and Qt takes it for granted.
-        const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
-            xcb_get_input_focus_reply(m_desktop, xcb_get_input_focus(m_desktop), nullptr), &std::free);
-        const QWidget *holder = reply ? QWidget::find(reply->focus) : nullptr;
-        const bool isWaiting = holder != m_form && FrontWindow() == m_form;
-        if (isWaiting)
-            m_form->activateWindow();
-        if (!isWaiting || !holder)
-            deleteLater();
+        if (FrontWindow() == m_form)
+            TKeysInTurn::GiveKeyboardTo(m_form);
+        deleteLater();
     }
 
 private:
@@ -191,18 +186,13 @@ TForm::TForm(QWidget *parent) : QDialog(parent), m_valuesGuard(new TValuesGuard(
 // has found it an owner; some never do. So it goes on before.
 static void PassKeyboardOn(const QWidget *ending, const QWidget *activeBefore)
 {
-    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    xcb_connection_t *desktop = x11 ? x11->connection() : nullptr;
     const QWidget *active = QApplication::activeWindow();
     const bool isElsewhere = active && active != ending && active->isVisible();
-    if (!desktop || isElsewhere || QApplication::applicationState() != Qt::ApplicationActive)
+    if (isElsewhere)
         return;
     for (const QWidget *heir : {activeBefore, static_cast<const QWidget *>(ending->parentWidget())}) {
-        if (heir && heir->window()->isVisible() && !heir->window()->isMinimized()) {
-            xcb_set_input_focus(desktop, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(heir->window()->winId()),
-                                XCB_CURRENT_TIME);
-            return;
-        }
+        if (heir && heir->window()->isVisible() && !heir->window()->isMinimized())
+            return TKeysInTurn::GiveKeyboardTo(heir->window());
     }
 }
 

@@ -52,6 +52,7 @@ private:
 
     bool IsHeldOver(const TKey &key);
     bool CanTakeKeys() const;
+    void AwaitWindow();
     bool MayEnter(const TWaiting &waiting);
     void Send(TKey key);
 
@@ -59,6 +60,7 @@ private:
     xcb_window_t m_home = 0;    // never shown, and so never closed
     bool m_isUnderWay = false;  // a key that was sent there by way of the desktop
     QBasicTimer m_next;
+    int m_looks = 0;  // for an active window, in vain
     TKey m_released = {};
     const QWidget *m_pressedIn = nullptr;
     bool m_isLooking = false;
@@ -76,6 +78,14 @@ static xcb_connection_t *Connection()
 {
     const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
     return x11 ? x11->connection() : nullptr;
+}
+
+// Null while another program has it.
+static const QWidget *KeyboardOwner()
+{
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(Connection(), xcb_get_input_focus(Connection()), nullptr), &std::free);
+    return reply ? QWidget::find(reply->focus) : nullptr;
 }
 
 static bool IsPress(const TKey &key)
@@ -179,7 +189,7 @@ bool TKeyQueue::nativeEventFilter(const QByteArray &type, void *message, qintptr
                && std::ranges::none_of(m_waiting, Writes, &TWaiting::key)) {
         return false;
     } else if (m_next.isActive() || m_isUnderWay || m_isLooking || !CanTakeKeys()) {
-        m_waiting.push_back({*key, FrontWindow()});
+        m_waiting.push_back({*key, FrontWindow() ? FrontWindow() : QWidget::find(key->event)});
         if (!m_next.isActive() && !m_isUnderWay)
             m_next.start(0, this);
         return true;
@@ -208,6 +218,7 @@ void TKeyQueue::timerEvent(QTimerEvent *)
     while (!m_waiting.empty()) {
         if (m_isLooking || !CanTakeKeys()) {
             m_next.start(Pause, this);
+            AwaitWindow();
             return;
         }
         const TWaiting first = m_waiting.front();
@@ -218,6 +229,23 @@ void TKeyQueue::timerEvent(QTimerEvent *)
         }
     }
     m_wrote = false;
+    m_looks = 0;
+}
+
+// Qt may miss that a window has got the keyboard. Time in which the program itself pauses does not count.
+void TKeyQueue::AwaitWindow()
+{
+    constexpr int Enough = 500 / Pause, TooMany = 3000 / Pause;
+    const QWidget *active = QApplication::activeWindow();
+    const QWidget *front = FrontWindow();
+    if ((active && active == front) || ++m_looks % Enough != 0)
+        return;
+    TKeysInTurn::GiveKeyboardTo(front ? front : KeyboardOwner());
+    // Nobody expects them any more.
+    if (m_looks == TooMany) {
+        m_waiting.clear();
+        QApplication::beep();
+    }
 }
 
 bool TKeyQueue::MayEnter(const TWaiting &waiting)
@@ -282,6 +310,20 @@ void TKeysInTurn::Begin()
         return;
     queue = new TKeyQueue(qApp);
     qApp->installNativeEventFilter(queue);
+}
+
+void TKeysInTurn::GiveKeyboardTo(const QWidget *window)
+{
+    if (!Connection() || !KeyboardOwner())
+        return;
+    const auto id = xcb_window_t(window->winId());
+    xcb_set_input_focus(Connection(), XCB_INPUT_FOCUS_POINTER_ROOT, id, XCB_CURRENT_TIME);
+    const union {
+        xcb_focus_in_event_t event;
+        char sent[32];
+    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, id, XCB_NOTIFY_MODE_NORMAL, {}}};
+    xcb_send_event(Connection(), 0, id, XCB_EVENT_MASK_NO_EVENT, news.sent);
+    xcb_flush(Connection());
 }
 
 bool TKeysInTurn::HaveText()

@@ -3,14 +3,18 @@
 #include "platform/forms/scanguard.h"
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QLineEdit>
 #include <QProcess>
 #include <QProgressDialog>
 #include <QScopedValueRollback>
+#include <QShortcut>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 
 #include <gtest/gtest.h>
+#include <xcb/xcb.h>
 
 // Run with real keys, on a screen of their own.
 class KeysInTurn : public testing::Test
@@ -70,6 +74,50 @@ TEST_F(KeysInTurn, DISABLED_LetNoWindowCloseWhileTheyAreLookedFor)
     QMetaObject::invokeMethod(&edit, &QWidget::close, Qt::QueuedConnection);
     EXPECT_FALSE(TKeysInTurn::HaveText());
     EXPECT_TRUE(edit.isVisible());
+}
+
+// Which Qt is told here before the desktop does it.
+static void LoseKeyboard(const QWidget &window)
+{
+    const union {
+        xcb_focus_out_event_t event;
+        char sent[32];
+    } news = {{XCB_FOCUS_OUT, XCB_NOTIFY_DETAIL_NONLINEAR, 0, xcb_window_t(window.winId()), 0, {}}};
+    xcb_connection_t *desktop = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    xcb_send_event(desktop, 0, news.event.event, XCB_EVENT_MASK_NO_EVENT, news.sent);
+    xcb_flush(desktop);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !QApplication::activeWindow(); }));
+}
+
+TEST_F(KeysInTurn, DISABLED_ReachAWindowThatQtDoesNotKnowToHaveTheKeyboard)
+{
+    int pressed = 0;
+    QShortcut command(QKeySequence(Qt::Key_F3), &edit, [&pressed] { ++pressed; });
+    LoseKeyboard(edit);
+    Press({"key", "F3", "1"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return edit.text() == "1"; }));
+    EXPECT_EQ(pressed, 1);
+}
+
+TEST_F(KeysInTurn, DISABLED_AreForgottenWhenTheUserStaysInAnotherProgram)
+{
+    QWindow other;
+    {
+        const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, &edit);
+        Press({"key", "1"});
+        QTest::qWait(500);
+        other.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        QEventLoop rest;  // without the pauses of qWait
+        QTimer::singleShot(5000, &rest, &QEventLoop::quit);
+        rest.exec();
+        EXPECT_TRUE(other.isActive());
+    }
+    other.close();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
+    Press({"key", "2"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !edit.text().isEmpty(); }));
+    EXPECT_EQ(edit.text().toStdString(), "2");
 }
 
 TEST(KeysInTurnScans, DISABLED_AreWholeThoughAQuestionOpensAndClosesAmongThem)
