@@ -43,7 +43,7 @@ ask_server() (
     timeout --signal KILL 10 "${@:2}" </dev/null
 )
 
-# On a terminal it says how far it is, elsewhere only what goes wrong.
+# build PRESET [--target ...]: on a terminal it says how far it is, elsewhere only what goes wrong.
 build() (
     set -o pipefail
     folder=build/$1
@@ -61,7 +61,7 @@ build() (
             && ninja -C "$folder" -t deps "$precompiled" | grep -o '/usr/.*' \
             | xargs sha1sum CMakePresets.json /usr/bin/clang++-19 >"$folder/origin" || return
     fi
-    NINJA_STATUS='Building: %p ' cmake --build --preset "$1" 2>&1 | while IFS= read -r line; do
+    NINJA_STATUS='Building: %p ' cmake --build --preset "$@" 2>&1 | while IFS= read -r line; do
         case $line in
         # What CMake does not find is not needed, but reads like a failure.
         'Building: '*'% Re-'* | '-- '* | 'ninja: no work to do.') ;;

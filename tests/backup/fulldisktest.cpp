@@ -9,7 +9,7 @@
 #include <QStorageInfo>
 
 // Fills a real disk, so it needs a small one of its own:
-// unshare -rm sh -c 'mount -t tmpfs -o size=200m x /dev/shm && build/check/tests/test_backup
+// unshare -rm sh -c 'mount -t tmpfs -o size=200m x /dev/shm && build/release/tests/test_backup
 //     --gtest_also_run_disabled_tests --gtest_filter="*FullDisk*"'
 class FullDiskTest : public BackupTest
 {

@@ -1,12 +1,12 @@
 #!/usr/bin/env bash
-# fuzz.sh [SECONDS]: fuzzes the readers of what the support server sends. Needs the build of ./check; what breaks them
-# is left in build/fuzz.
+# fuzz.sh [SECONDS]: fuzzes the readers of what the support server sends. Needs the build of ./check --sanitize; what
+# breaks them is left in build/fuzz.
 set -euo pipefail
 cd "$(dirname "$0")/../.."
 mkdir -p build/fuzz/corpus
 clang++-19 -std=c++20 -O1 -g -fPIC -fsanitize=fuzzer,address,undefined -fno-sanitize-recover=undefined -w -I. \
     $(pkg-config --cflags Qt6Widgets Qt6Network) -include QtCore -include QtGui -x c++ - -x none -o build/fuzz/readers \
-    build/check/libplatform.a $(pkg-config --libs Qt6Widgets Qt6Network libgcrypt zlib libzip) -lfbclient <<'END'
+    build/sanitize/libplatform.a $(pkg-config --libs Qt6Widgets Qt6Network libgcrypt zlib libzip) -lfbclient <<'END'
 #include "platform/files/archive.cpp"
 #include "support/protocol/convertdata.cpp"
 #include "support/protocol/serpent.cpp"

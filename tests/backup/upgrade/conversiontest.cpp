@@ -26,7 +26,7 @@ TEST_F(Conversion, ItsProgressDoesNotStandStillInALargeTable)
     Run(R"(
         SET TERM ^ ;
         EXECUTE BLOCK AS DECLARE I INT = 0; BEGIN
-            WHILE (I < 20000) DO BEGIN
+            WHILE (I < 100000) DO BEGIN
                 INSERT INTO LOG_ADM (ID_EMPRESA, DESCRICAO) VALUES (1, 'Entrada');
                 I = I + 1;
             END
@@ -34,12 +34,16 @@ TEST_F(Conversion, ItsProgressDoesNotStandStillInALargeTable)
         SET TERM ; ^)");
     TDatabase older;
     older.Connect(database.Login());
-    QSet<int> totals;
-    ConvertDataAfterUpgrade(older, converted, [&](const QString &, int total, int ofTable) {
-        if (ofTable > 0 && ofTable < 100)
+    // How often there are news depends on the computer.
+    QList<int> totals, ofTable;
+    ConvertDataAfterUpgrade(older, converted, [&](const QString &, int total, int current) {
+        if (current > 0 && current < 100) {
             totals << total;
+            ofTable << current;
+        }
     });
-    EXPECT_GT(totals.size(), 5);
+    ASSERT_GT(totals.size(), 1);
+    EXPECT_GE(totals.last() - totals.first(), (ofTable.last() - ofTable.first()) / 2);
 }
 
 TEST_F(Conversion, PresentDataArriveAsTheyAre)

@@ -42,7 +42,7 @@ using LocalOlderCopy = OlderCopy;
 using ServerOlderCopy = OlderCopy;
 INSTANTIATE_TEST_SUITE_P(, OlderCopy, testing::Bool(), EngineName);
 INSTANTIATE_TEST_SUITE_P(, LocalOlderCopy, testing::Values(false), EngineName);
-INSTANTIATE_TEST_SUITE_P(, ServerOlderCopy, testing::Values(true), EngineName);
+INSTANTIATE_TEST_SUITE_P(, ServerOlderCopy, testing::Values(true));
 
 TEST_P(OlderCopy, ABackupThatLacksTablesIsConverted)
 {

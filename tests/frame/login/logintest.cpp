@@ -29,7 +29,11 @@ protected:
         AddUser({.companyId = 1, .name = "Rui Sousa Pinto", .login = "rui", .supervisor = true}, "chave");
         ChangePassword(1, "mestre", {}, "");
     }
-    void TearDown() override { SetCurrentUser(0); }
+    void TearDown() override
+    {
+        CloseUserSession();
+        SetCurrentUser(0);
+    }
 
     TTestDatabase database;
     Answers answers;

@@ -369,9 +369,9 @@ TEST_F(SalePrintTest, AListWaitsUntilThePrinterIsInOrder)
     qputenv("CUPS_SERVER", "127.0.0.1:9");
     dialog.btImprim->click();
     EXPECT_TRUE(dialog.isVisible());
-    ASSERT_EQ(told.size(), 1);
+    // What is lost before the next one is handed over has a message of its own.
     for (const char *number : {"2601/000001", "2601/000002", "2601/000003"})
-        EXPECT_TRUE(told.first().contains(number)) << told.first().toStdString();
+        EXPECT_EQ(told.join(' ').count(number), 1) << told.join(' ').toStdString();
 
     qputenv("CUPS_SERVER", address);
     dialog.btImprim->click();
