@@ -573,7 +573,7 @@ void TLineGrid::keyPressEvent(QKeyEvent *event)
     const QModelIndex cell = currentIndex();
     const bool isLocked = !m_readOnly && !IsEditable(cell);
     if (types
-        && (!cell.isValid() || m_hasDeleted
+        && (!cell.isValid() || std::exchange(m_hasDeleted, false)
             || (isLocked && (m_columns.value(cell.column()).hasCodes || ShowsNothing(cell)))))
         GoToNewLine();
     if (event->key() == Qt::Key_Delete && !HeldKeys(event))

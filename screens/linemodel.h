@@ -36,4 +36,11 @@ public:
     virtual bool HasButton(const QModelIndex &) const { return false; }
     // The cells behind it show nothing, so its text may run on over them.
     virtual bool RunsOn(const QModelIndex &) const { return false; }
+
+protected:
+    // Of a row whose goods would leave without their article.
+    static TRefusal LacksArticle(const QString &reference)
+    {
+        return {"Falta escolher o artigo \"" + reference + "\".\r\rEnter procura-o, Esc apaga-o.", "REFERENCIA"};
+    }
 };

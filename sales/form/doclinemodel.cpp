@@ -187,10 +187,10 @@ TVerdict TDocLineModel::SubmitRow()
 {
     const int row = m_editedRow;
     const QString typed = m_edited.reference.trimmed();
-    // The check would drop it in silence, and the goods would leave without their article.
+    // The check would drop it in silence.
     const bool isStored = HasLine(row) && m_lines.rows[size_t(row)].reference == m_edited.reference;
     if (m_edited.article == 0 && !typed.isEmpty() && !isStored)
-        return TRefusal{"Falta escolher o artigo \"" + typed + "\".\r\rEnter procura-o, Esc apaga-o.", "REFERENCIA"};
+        return LacksArticle(typed);
     if (m_edited.IsBlank() && !HasLine(row)) {
         RevertRow();
         return {};

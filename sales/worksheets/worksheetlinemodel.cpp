@@ -79,13 +79,18 @@ static QString InvoiceableDescription(const TWorkSheetLine &line)
 
 TVerdict TWorkSheetLineModel::SubmitRow()
 {
-    if (const int row = m_editedRow; row >= 0 && WasRetyped(row, Description)) {
+    if (m_editedRow < 0)
+        return {};
+    TWorkSheetLine &line = m_lines.at(m_editedRow);
+    if (line.article == 0 && line.description.isEmpty() && !line.reference.isEmpty())
+        return LacksArticle(line.reference);
+    if (WasRetyped(m_editedRow, Description)) {
         try {
-            m_lines.at(row).description = InvoiceableDescription(m_lines.at(row));
+            line.description = InvoiceableDescription(line);
         } catch (const EDatabaseError &error) {
             return TRefusal{error.Text(), "DESCRICAO"};
         }
-        ShowRow(row);
+        ShowRow(m_editedRow);
     }
     m_editedRow = -1;
     return {};

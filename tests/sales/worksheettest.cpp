@@ -148,6 +148,9 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     Type(card, "Revisao\nmartelo\n3\n");
     answers.Expect("Artigo", "Cancelar");
     Type(card, "\nLavagem\n\n\tVinho\n\n");
+    Type(card, "poa");
+    answers.Expect("Falta escolher o artigo \"poa\"");
+    QTest::keyClick(card.focusWidget(), Qt::Key_Down);
     answers.Expect("Artigo", [](QWidget *window) {
         auto *selection = qobject_cast<TSeleccaoDlg *>(window);
         EXPECT_EQ(selection->FPesquisa->text(), "poa") << "no article has this reference";
@@ -155,7 +158,7 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
         QTest::keyClicks(selection->FPesquisa, "pao");
         selection->FSel->click();
     });
-    Type(card, "poa\n");
+    Type(card, "\n");
     card.gbMaoObra->setChecked(true);
     card.edQuantidade->setFocus(Qt::TabFocusReason);
     Type(card, "1,5\n10\n");

@@ -82,6 +82,8 @@ TEST_F(LineKeys, LeadToTheLineThatTheUserSees)
         {"a deleted line", typed, 0, Quantity, deletes + "4\n3\n", "1 x 7, 1 x Ecotaxa, 1 x 2, 1 x 3, 3 x 4"},
         {"a deleted line, and ↓↓↑", typed, 0, Quantity, deletes + "↓↓↑4\n3\n",
          "1 x 7, 1 x Ecotaxa, 1 x 2, 1 x 3, 3 x 4"},
+        {"the last line deleted, and a slip", typed, 4, Reference, deletes + "99\n4\n3\n",
+         "1 x 1, 1 x 7, 1 x Ecotaxa, 1 x 2, 3 x 4"},
         {"a deleted ordered line", ordered, 1, Quantity, deletes + "4\n3\n",
          "0 x Encomenda, 9 x 7, 9 x Ecotaxa, 9 x 2, 9 x 3, 3 x 4"},
         {"a deleted ordered line, and ↓", ordered, 1, Reference, deletes + "↓4\n3\n",
@@ -99,6 +101,8 @@ TEST_F(LineKeys, LeadToTheLineThatTheUserSees)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        if (c.keys.contains("99"))
+            answers.Expect("Artigo não encontrado");
         EXPECT_EQ(After(c.sale(), c.row, c.column, c.keys), c.lines);
     }
 }
