@@ -12,8 +12,23 @@
 #include <QLibraryInfo>
 
 #include <cstring>
+#include <dlfcn.h>
 
 using Firebird::IStatus;
+
+// The engine asks for its ICU library by some 230 names, and the loader looks for each in all of the system's folders,
+// at every start. The ones that do not stand beside Qt, where there is one, need no search.
+extern "C" void *dlopen(const char *name, int mode) noexcept
+{
+    static const auto load = reinterpret_cast<decltype(&dlopen)>(dlsym(RTLD_NEXT, "dlopen"));
+    if (name && QByteArrayView(name).startsWith("libicuuc.so.")) {
+        static const QStringList there =
+            QDir(QLibraryInfo::path(QLibraryInfo::LibrariesPath)).entryList({"libicuuc.so.*"});
+        if (!there.isEmpty() && !there.contains(QLatin1StringView(name)))
+            return nullptr;
+    }
+    return load(name, mode);
+}
 
 // The engine coordinates through files in a folder that all programs of the machine share by default, where one that
 // hangs stops every other. Databases are opened by one program at a time, so each gets a folder of its own.
