@@ -314,7 +314,7 @@ void TKeysInTurn::Begin()
 
 void TKeysInTurn::GiveKeyboardTo(const QWidget *window)
 {
-    if (!Connection() || !KeyboardOwner())
+    if (!window || !Connection() || !KeyboardOwner())
         return;
     const auto id = xcb_window_t(window->winId());
     xcb_set_input_focus(Connection(), XCB_INPUT_FOCUS_POINTER_ROOT, id, XCB_CURRENT_TIME);

@@ -11,8 +11,8 @@ class TKeysInTurn
 {
 public:
     static void Begin();
-    // Unless another program has the keyboard. Qt hears of it even if the window has it already, of which desktops say
-    // nothing.
+    // Unless there is none, or another program has the keyboard. Qt hears of it even if the window has it already, of
+    // which desktops say nothing.
     static void GiveKeyboardTo(const QWidget *window);
 
     // A window that is at work. Keys wait for one that opens over it, or for the end.
