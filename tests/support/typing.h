@@ -8,12 +8,14 @@
 
 inline constexpr char16_t CtrlDelete = 0x7f;
 
-// Of a line end, which is Enter, of a tabulator, of ↑ ↓ → and of CtrlDelete; 0 of what is text.
+// Of a line end, which is Enter, of a tabulator, of ↑ ↓ and of CtrlDelete; 0 of what is text.
 inline Qt::Key KeyWithoutText(QChar key)
 {
-    static const QHash<QChar, Qt::Key> keys{{u'\n', Qt::Key_Return}, {u'\t', Qt::Key_Tab},
-                                            {u'↑', Qt::Key_Up},      {u'↓', Qt::Key_Down},
-                                            {u'→', Qt::Key_Right},   {CtrlDelete, Qt::Key_Delete}};
+    static const QHash<QChar, Qt::Key> keys{{u'\n', Qt::Key_Return},
+                                            {u'\t', Qt::Key_Tab},
+                                            {u'↑', Qt::Key_Up},
+                                            {u'↓', Qt::Key_Down},
+                                            {CtrlDelete, Qt::Key_Delete}};
     return keys.value(key);
 }
 
