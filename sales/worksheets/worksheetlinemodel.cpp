@@ -82,7 +82,9 @@ TVerdict TWorkSheetLineModel::SubmitRow()
     if (m_editedRow < 0)
         return {};
     TWorkSheetLine &line = m_lines.at(m_editedRow);
-    if (line.article == 0 && line.description.isEmpty() && !line.reference.isEmpty())
+    // Whoever writes a description too means a free line.
+    if (line.article == 0 && !line.reference.isEmpty() && WasRetyped(m_editedRow, Reference)
+        && !WasRetyped(m_editedRow, Description))
         return LacksArticle(line.reference);
     if (WasRetyped(m_editedRow, Description)) {
         try {

@@ -159,6 +159,11 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
         selection->FSel->click();
     });
     Type(card, "\n");
+    card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);
+    Type(card, "poa");
+    answers.Expect("Falta escolher o artigo \"poa\"");
+    QTest::keyClick(card.focusWidget(), Qt::Key_Down);
+    QTest::keyClick(card.focusWidget(), Qt::Key_Escape);
     card.gbMaoObra->setChecked(true);
     card.edQuantidade->setFocus(Qt::TabFocusReason);
     Type(card, "1,5\n10\n");
