@@ -90,9 +90,11 @@ static void WriteShadow(const TDatabaseLogin &from, const TDatabaseLogin &target
 {
     TDatabase source;
     source.Connect(from);
+    ReleaseShadow(source);
+    // The server makes no new shadow while the connection lasts that released the old one.
+    source.Connect(from);
     // What somebody wrote after the copy would be lost when that takes the database's place.
     source.SetSessionValue(ExclusiveSession, "1");
-    ReleaseShadow(source);
     TFirebirdServices(target).Remove();
     source.Execute("CREATE SHADOW " + CopyShadow + " '" + target.database.section(':', 1).replace('\'', "''") + "'");
     // The engine gives up a shadow that it cannot write, and says nothing.

@@ -98,6 +98,19 @@ TEST(FirebirdServer, WorkGoesOnOnceTheServerIsBack)
     EXPECT_EQ(kindOf([&] { database.Execute("DELETE FROM T"); }), EDatabaseError::ConnectionLost);
 }
 
+TEST(FirebirdServer, ACopyThatEndedWithTheServerKeepsNoOtherFromBeingMade)
+{
+    TFirebirdServer server;
+    TDatabase database;
+    database.Create(server.Login());
+    // What is left of a copy at its very end.
+    database.Execute("CREATE SHADOW 77 '" + server.Login("copia.fdb").database.section(':', 1) + "'");
+    server.Restart();
+    const TDatabaseLogin another = server.Login("outra.fdb");
+    EXPECT_NO_THROW(TFirebirdServices(server.Login()).CopyTo(another));
+    EXPECT_NO_THROW(database.Connect(another));
+}
+
 TEST(FirebirdServer, AWorkstationIsBackSoonAfterAServerThatHung)
 {
     TFirebirdServer server;
