@@ -54,11 +54,17 @@ static QString Original(const TClientDoc &doc)
     return dash < 0 ? QString() : "Original: " + doc.issue.hashControl.mid(dash + 1, Longest);
 }
 
+// Its processing date is then not the chosen one, but that of the next invoice.
+static bool WasInvoiced(const TSale &subscription)
+{
+    return !subscription.IsNew() && subscription.doc.issueDate != subscription.doc.issue.moment.date();
+}
+
 // What comes once or twice a year is moved within the year ahead: last month's day would bring an invoice at once.
 static TDayFor UseOfProcessingDate(const TSale &sale)
 {
     const bool isRare = sale.doc.issue.number >= 6;
-    return isRare && !sale.IsNew() ? TDayFor::Deadline : TDayFor::Recurring;
+    return isRare && WasInvoiced(sale) && sale.doc.issueDate > Today() ? TDayFor::NextTime : TDayFor::Recurring;
 }
 
 TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
@@ -97,8 +103,7 @@ void TSaleHeading::PrepareSubscription()
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
     cbPeriodo->setMinimumWidth(NarrowestList);
     DataFim->SetOptional();
-    // Once it has been invoiced, its processing date is not the chosen one, but that of the next invoice.
-    if (m_sale.IsNew() || m_sale.doc.issueDate == m_sale.doc.issue.moment.date())
+    if (!WasInvoiced(m_sale))
         DataFim->SetBegin(DataEmis);
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });

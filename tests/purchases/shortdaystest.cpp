@@ -76,6 +76,10 @@ TEST_F(PurchasesTest, ADayWithoutItsYearIsTheOneThatItsFieldMeans)
         // This year's invoice of a yearly one has been issued.
         {{2028, 1, 20}, running({2026, 12, 15}, {2028, 12, 15}, 12), {{"DataEmis", "1-12", "01-12-2028"}}},
         {{2028, 6, 9}, running({2027, 8, 15}, {2028, 8, 15}, 12), {{"DataEmis", "1-5", "01-05-2029"}}},
+        {{2028, 4, 27}, running({2027, 4, 2}, {2029, 4, 2}, 12), {{"DataEmis", "14-4", "14-04-2029"}}},
+        // Not while it waits, nor before its first one.
+        {{2028, 4, 27}, running({2027, 4, 2}, {2028, 4, 2}, 12), {{"DataEmis", "14-4", "14-04-2028"}}},
+        {{2028, 4, 27}, running({2028, 5, 2}, {2028, 5, 2}, 12), {{"DataEmis", "14-4", "14-04-2028"}}},
         {{2028, 1, 4}, purchase, {{"DocDataEmiss", "20-10", "20-10-2027"}, {"DocDataVenc", "19-11", "19-11-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-12", "01-12-2027"}, {"dtA", "31-12", "31-12-2027"}}},
         {{2028, 8, 16}, period, {{"dtDe", "1-1", "01-01-2028"}, {"dtA", "31-12", "31-12-2028"}}},
