@@ -46,7 +46,8 @@ void TDateEdit::ReadAgain()
 
 std::optional<QDateTime> TDateEdit::Read() const
 {
-    return ReadDate(text(), m_use, m_seenFrom.isValid() ? m_seenFrom : Today(), m_begin ? m_begin->Date() : QDate());
+    const QDate earliest = m_use == TDayFor::NextTime ? Today() : QDate();
+    return ReadDate(text(), m_use, m_seenFrom.isValid() ? m_seenFrom : Today(), m_begin ? m_begin->Date() : earliest);
 }
 
 QSize TDateEdit::sizeHint() const

@@ -21,7 +21,8 @@ public:
     void SetWithTime(bool withTime = true);
     // The other line begins what this one ends. Once the user changes it, what was typed here is read again.
     void SetBegin(const TDateEdit *begin);
-    // The day of a paper that is older than today, from which its deadlines count.
+    // The day of a paper that is older than today, from which its deadlines count. A next time is seen from the one
+    // that is planned, and never past.
     void SetSeenFrom(const QDate &day) { m_seenFrom = day; }
 
     // Invalid for an empty optional line; the last good date while the text is refused.

@@ -74,7 +74,7 @@ static QDate DayMeant(int month, int day, TDayFor use, const QDate &today, const
         {today.addMonths(-1), today},                                              // Deadline
         {today.addMonths(-1), today.addDays(-7)},                                  // Cheque
         {lastMonth, today},                                                        // Recurring
-        {today, today},                                                            // NextTime
+        {today.addMonths(-6), today.addDays(-15)},                                 // NextTime
         {begin.isValid() ? today : std::max(lastMonth, yearBegin), today},         // LastTime
     };
     const bool isAhead = use >= TDayFor::Deadline;

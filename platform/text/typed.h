@@ -23,7 +23,7 @@ enum class TDayFor {
     Deadline,   // something due, or that runs out: the first one from a month ago
     Cheque,     // the same, but a day alone may be one of the last week
     Recurring,  // something that comes again and again: the first one from the first of last month
-    NextTime,   // the same, of which this year's has been: the first one from today
+    NextTime,   // the same, seen from its next day: the nearest to that
     LastTime,   // its end: from last month too, but none of last year; from today where it is only beginning
 };
 // "1-3-24", "010324", "01/03/2024 14:30", "2024-03-01", or "1-3", "0103" and "1". What ends something that has begun on

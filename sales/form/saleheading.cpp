@@ -54,23 +54,16 @@ static QString Original(const TClientDoc &doc)
     return dash < 0 ? QString() : "Original: " + doc.issue.hashControl.mid(dash + 1, Longest);
 }
 
-// Its processing date is then not the chosen one, but that of the next invoice.
-static bool WasInvoiced(const TSale &subscription)
+// A day before today would bring an invoice at once.
+static bool IsInvoicedMuchLater(const TSale &subscription)
 {
-    return !subscription.IsNew() && subscription.doc.issueDate != subscription.doc.issue.moment.date();
-}
-
-// What comes once or twice a year is moved within the year ahead: last month's day would bring an invoice at once.
-static TDayFor UseOfProcessingDate(const TSale &sale)
-{
-    const bool isRare = sale.doc.issue.number >= 6;
-    return isRare && WasInvoiced(sale) && sale.doc.issueDate > Today() ? TDayFor::NextTime : TDayFor::Recurring;
+    return !subscription.IsNew() && subscription.doc.issueDate > Today().addMonths(1);
 }
 
 TSaleHeading::TSaleHeading(TSale &sale, TForm *form)
     : TSalePanel(sale, form)
     , pSerie(Make<TSeriesBox>("pSerie", sale.series))
-    , DataEmis(Make<TDateEdit>("DataEmis", UseOfProcessingDate(sale)))
+    , DataEmis(Make<TDateEdit>("DataEmis", IsInvoicedMuchLater(sale) ? TDayFor::NextTime : TDayFor::Recurring))
 {
     // The window's title says it too.
     lbTitulo->setMinimumWidth(1);
@@ -102,8 +95,11 @@ void TSaleHeading::PrepareSubscription()
     if (m_sale.IsNew() && m_sale.doc.issue.number == 0)
         m_sale.doc.issue.number = cbPeriodo->itemData(0).toLongLong();
     cbPeriodo->setMinimumWidth(NarrowestList);
+    if (IsInvoicedMuchLater(m_sale))
+        DataEmis->SetSeenFrom(m_sale.doc.issueDate);
     DataFim->SetOptional();
-    if (!WasInvoiced(m_sale))
+    // Once it has been invoiced, its processing date is not the chosen one, but that of the next invoice.
+    if (m_sale.IsNew() || m_sale.doc.issueDate == m_sale.doc.issue.moment.date())
         DataFim->SetBegin(DataEmis);
     DataFim->setPlaceholderText("sem fim");
     On(cbPeriodo, &QComboBox::activated, [this] { m_sale.doc.issue.number = cbPeriodo->currentData().toLongLong(); });
