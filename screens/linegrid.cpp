@@ -405,6 +405,15 @@ bool TLineGrid::GoToNewLine()
     return true;
 }
 
+bool TLineGrid::GoToNewLineFor(const QString &code)
+{
+    const bool hasRoom = GoToNewLine();
+    if (!hasRoom)
+        ShowGrlMessage("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.",
+                       GrlKind::Warning, gbOk, {.owner = this});
+    return hasRoom;
+}
+
 // -1 behind either end.
 int TLineGrid::NextShownColumn(int column, int step) const
 {

@@ -58,6 +58,8 @@ public:
     bool GoTo(int row, int column);
     // Submits, then to the first column of a blank last line, which is added where it lacks.
     bool GoToNewLine();
+    // For a scanned article. Tells that it was not entered where the line before it is refused.
+    bool GoToNewLineFor(const QString &code);
     // The current one, as Ctrl+Delete does. The cursor stays in its place; what is typed there begins a new line,
     // rather than replace the article that has moved up.
     void DeleteLine();

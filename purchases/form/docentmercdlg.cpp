@@ -128,10 +128,8 @@ void TDocEntMercDlg::ConnectGrid()
     DBGridDump->onScan = [this](const QString &code) {
         if (m_purchase.imported)
             QApplication::beep();
-        else if (DBGridDump->GoToNewLine())
+        else if (DBGridDump->GoToNewLineFor(code))
             TellFailureOf(this, [&] { LookUp(DBGridDump->currentIndex().row(), code, Sought::Scan); }, code);
-        else
-            m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
     };
     connect(DBGridDump, &TLineGrid::ButtonClicked, this,
             [this](const QModelIndex &cell) { TellFailureOf(this, [&] { DBGridDumpEditButtonClick(cell); }); });

@@ -372,10 +372,8 @@ void TSaleLineEntry::Scan(const QString &code)
     const TDocLine begun = QueryDocDump->Line(QueryDocDump->EditedRow());
     if (begun.description.isEmpty())
         QueryDocDump->RevertRow();
-    if (!DBGridDump->GoToNewLine()) {
-        m_ask.Tell("O código " + code + " não foi lançado.\r\rConfirme esta linha e volte a lê-lo.");
+    if (!DBGridDump->GoToNewLineFor(code))
         return;
-    }
     GoOnAfter(Insert(ChooseByScan(m_sale, code, m_form)), true);
     // Nobody was told of it yet.
     if (begun.description.isEmpty() && !begun.reference.isEmpty() && begun.reference != m_soughtInVain)

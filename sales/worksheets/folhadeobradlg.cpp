@@ -72,6 +72,17 @@ void TFolhadeObraDlg::PrepareLabour()
     }
 }
 
+// Sheets name their articles by the internal one.
+static QString ReferenceOf(const QString &code)
+{
+    const QString reference = ReadValue(
+                                  "SELECT MAX(REFERENCIA) FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND ACTIVO = 'S'"
+                                  " AND REFERENCIA_COD_BARRAS = :CODIGO HAVING COUNT(*) = 1",
+                                  {{"EMPRESA", CurrentCompanyId()}, {"CODIGO", code}})
+                                  .toString();
+    return reference.isEmpty() ? code : reference;
+}
+
 void TFolhadeObraDlg::PrepareLines()
 {
     DbGridDump->SetLines(m_lines);
@@ -80,6 +91,16 @@ void TFolhadeObraDlg::PrepareLines()
         bool chosen = false;
         TellFailureOf(this, [&] { chosen = ChooseArticle(cell); });
         return chosen;
+    };
+    // Wherever the cursor is, a scanned code is one more article.
+    DbGridDump->onScan = [this](const QString &code) {
+        const auto take = [&] {
+            const QModelIndex cell = DbGridDump->currentIndex();
+            m_lines->setData(cell, ReferenceOf(code), Qt::EditRole);
+            ChooseArticle(cell);
+        };
+        if (DbGridDump->GoToNewLineFor(code))
+            TellFailureOf(this, take, code);
     };
     DbGridDump->addActions({RemoverArtigo1, RemoverTodos1});
     DbGridDump->setContextMenuPolicy(Qt::ActionsContextMenu);
@@ -180,14 +201,14 @@ bool TFolhadeObraDlg::ChooseArticle(const QModelIndex &cell)
     if (cell.column() == TWorkSheetLineModel::Description && !RowExists(query.SQL()))
         return false;
     TSeleccaoDlg selection(query, this);
+    // Whoever has mistyped a reference mends it where it stands.
     if (selection.ShowModal() != mrOk)
-        return false;
+        return cell.column() == TWorkSheetLineModel::Reference && !query.text.isEmpty();
     const TQuery &chosen = *selection.QuerySel;
     m_lines->TakeArticle(row, {.article = chosen.Value("ID_ARTIGO").toInt(),
                                .batch = chosen.Value("ID_LOTES_DUMP").toInt(),
                                .reference = chosen.Value("REFERENCIA").toString(),
-                               .description = chosen.Value("DESCRICAO").toString(),
-                               .quantity = 1});
+                               .description = chosen.Value("DESCRICAO").toString()});
     MarkModified();
     return DbGridDump->GoTo(row, TWorkSheetLineModel::Quantity);
 }

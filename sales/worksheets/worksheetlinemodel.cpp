@@ -8,7 +8,7 @@ static constexpr int LongestDescription = 250;
 
 QList<TLineColumn> TWorkSheetLineModel::Columns()
 {
-    return {{.name = "REFERENCIA", .width = 16, .maxLength = 30},
+    return {{.name = "REFERENCIA", .width = 16, .maxLength = 30, .hasCodes = true},
             {.name = "DESCRICAO", .width = 30, .maxLength = LongestDescription, .stretch = true},
             {.name = "QUANTIDADE", .width = 12, .mask = QuantityMask}};
 }
@@ -60,7 +60,9 @@ bool TWorkSheetLineModel::WasRetyped(int row, int column) const
 
 void TWorkSheetLineModel::TakeArticle(int row, TWorkSheetLine article)
 {
-    article.code = m_lines.at(row).code;
+    const TWorkSheetLine &typed = m_lines.at(row);
+    article.code = typed.code;
+    article.quantity = typed.quantity == 0 ? 1 : typed.quantity;
     m_lines[row] = article;
     m_editedRow = -1;
     ShowRow(row);

@@ -7,6 +7,7 @@
 #include "tests/sales/business.h"
 #include "tests/support/eventually.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <gmock/gmock.h>
 
@@ -187,6 +188,58 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
                                       {0, "Lavagem", 1},
                                       {wine, "Vinho tinto", 1},
                                       {bread, "Pão de mistura", 1}}));
+}
+
+// Each in a sheet of its own, whose first line is two hammers.
+TEST_F(WorkSheets, WhatIsScannedOrMendedIsInvoiced)
+{
+    using TLines = std::vector<std::pair<int, double>>;
+    const struct
+    {
+        const char *what;
+        std::function<void(TFolhadeObraDlg &)> type;
+        TLines lines;
+    } cases[] = {
+        {"two codes at once",
+         [](TFolhadeObraDlg &card) {
+             ScanInto(&card, "5601234567892");
+             ScanInto(&card, "VINHO");
+         },
+         {{hammer, 2}, {hammer, 1}, {wine, 1}}},
+        {"a code on another line's reference",
+         [](TFolhadeObraDlg &card) {
+             card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);
+             ScanInto(&card, "5601234567892");
+         },
+         {{hammer, 2}, {hammer, 1}}},
+        {"a reference that no article has, and then another",
+         [this](TFolhadeObraDlg &card) {
+             answers.Expect("Artigo", "Cancelar");
+             Type(card, "marttelo\nmartelo\n4\n");
+         },
+         {{hammer, 2}, {hammer, 4}}},
+        {"another article, of which there are as many",
+         [this](TFolhadeObraDlg &card) {
+             card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);
+             Type(card, "pao\n");
+         },
+         {{bread, 2}}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TWorkSheet sheet = Draft();
+        sheet.lines.pop_back();
+        TFolhadeObraDlg card(Store(sheet), false, nullptr);
+        card.show();
+        card.DbGridDump->setFocus();
+        c.type(card);
+        card.FlatButton4->click();
+        const TWorkSheet stored = LoadWorkSheet(card.Sheet().code).value();
+        TLines lines;
+        for (const TWorkSheetLine &line : stored.lines)
+            lines.emplace_back(line.article, line.quantity);
+        EXPECT_EQ(lines, c.lines);
+    }
 }
 
 TEST_F(WorkSheets, WhatIsWrittenOnAnArticleIsAddedToItsDescription)
