@@ -324,6 +324,12 @@ void TSeleccaoDlg::SearchOnEnter()
 // In the place of what was sought before. Goods that are scanned before the client is chosen belong to the lines.
 void TSeleccaoDlg::SearchForScan(const QString &code)
 {
+    // Among an article's lots, it is the next article.
+    if (m_selection.ListsArticles() && m_selection.match == TSelectionQuery::Whole && !SearchBox()->text().isEmpty()
+        && parentWidget() && !QuerySel->IsEmpty()) {
+        HandDown(parentWidget(), code, true);
+        return;
+    }
     SearchBox()->selectAll();
     SearchBox()->insert(code);
     SearchOnEnter();

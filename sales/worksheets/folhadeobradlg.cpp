@@ -11,7 +11,9 @@
 #include "frame/start/session.h"
 #include "frame/values/period.h"
 #include "masterdata/cards/cardprint.h"
+#include "platform/forms/scanguard.h"
 #include "platform/text/mask.h"
+#include "sales/form/articlesearch.h"
 
 #include <QShortcut>
 
@@ -72,6 +74,15 @@ void TFolhadeObraDlg::PrepareLabour()
     }
 }
 
+static bool HasArticle(const QString &code)
+{
+    return std::ranges::any_of(std::array{SelMode::Articles, SelMode::ArticlesByBarcode}, [&code](int mode) {
+        return RowExists(TSelectionQuery{
+            .mode = mode, .companyId = CurrentCompanyId(), .text = code, .match = TSelectionQuery::Whole}
+                             .SQL());
+    });
+}
+
 // Sheets name their articles by the internal one.
 static QString ReferenceOf(const QString &code)
 {
@@ -95,12 +106,20 @@ void TFolhadeObraDlg::PrepareLines()
     // Wherever the cursor is, a scanned code is one more article.
     DbGridDump->onScan = [this](const QString &code) {
         const auto take = [&] {
+            if (!HasArticle(code))
+                return TellUnknownArticle(code, this);
             const QModelIndex cell = DbGridDump->currentIndex();
             m_lines->setData(cell, ReferenceOf(code), Qt::EditRole);
             ChooseArticle(cell);
         };
         if (DbGridDump->GoToNewLineFor(code))
             TellFailureOf(this, take, code);
+    };
+    // The cursor begins in the description of the job, which is no article's code.
+    DbGridDump->findChild<TScanInbox *>()->claims = [this](const QString &code, const QString &) {
+        bool claimed = false;
+        TellFailureOf(this, [&] { claimed = HasArticle(code); }, code);
+        return claimed;
     };
     DbGridDump->addActions({RemoverArtigo1, RemoverTodos1});
     DbGridDump->setContextMenuPolicy(Qt::ActionsContextMenu);

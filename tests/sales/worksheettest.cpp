@@ -206,6 +206,18 @@ TEST_F(WorkSheets, WhatIsScannedOrMendedIsInvoiced)
              ScanInto(&card, "VINHO");
          },
          {{hammer, 2}, {hammer, 1}, {wine, 1}}},
+        {"two codes in the description of the job, and one that no article has",
+         [this](TFolhadeObraDlg &card) {
+             card.edDescricao->setText("Torneira");
+             card.edDescricao->setFocus();
+             ScanInto(&card, "5601234567892");
+             card.edDescricao->setFocus();
+             answers.Expect("Artigo não encontrado.");
+             ScanInto(&card, "VINHO");
+             ScanInto(&card, "5600000000017");
+             EXPECT_EQ(card.edDescricao->text(), "Torneira");
+         },
+         {{hammer, 2}, {hammer, 1}, {wine, 1}}},
         {"a code on another line's reference",
          [](TFolhadeObraDlg &card) {
              card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);
@@ -219,7 +231,7 @@ TEST_F(WorkSheets, WhatIsScannedOrMendedIsInvoiced)
          },
          {{hammer, 2}, {hammer, 4}}},
         {"another article, of which there are as many",
-         [this](TFolhadeObraDlg &card) {
+         [](TFolhadeObraDlg &card) {
              card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);
              Type(card, "pao\n");
          },

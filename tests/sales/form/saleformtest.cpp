@@ -1,4 +1,5 @@
 #include "frame/data/appprops.h"
+#include "frame/dialogs/seleccaodlg.h"
 #include "frame/values/rounding.h"
 #include "sales/dialogs/docauxdlg.h"
 #include "sales/dialogs/escolherdatarecuperacaodocumentosdlg.h"
@@ -289,6 +290,21 @@ TEST_F(SaleForm, AScannedWordIsOneMoreArticleToo)
         ScanInto(form.get(), "VINHO");
     }
     EXPECT_EQ(Lines(), "1 MARTELO, 1 REEE, 1 PAO, 1 VINHO, 1 VINHO, 1 VINHO");
+}
+
+TEST_F(SaleForm, WhatIsScannedWhileAnArticleIsChosenIsSoldToo)
+{
+    AddArticle("VINHO2", "Vinho branco", 5, Intermediate, {{"REFERENCIA_COD_BARRAS", WineCode}});
+    New();
+    answers.Expect("Seleção de Artigo", [](QWidget *selection) {
+        ScanInto(selection, BreadCode);
+        ScanInto(selection, HammerCode);
+        ASSERT_TRUE(selection->isVisible()) << "which wine it is";
+        static_cast<TSeleccaoDlg *>(selection)->FSel->click();
+    });
+    ScanInto(form.get(), WineCode);
+    form->activateWindow();
+    ASSERT_EVENTUALLY(Lines() == "1 VINHO, 1 PAO, 1 MARTELO");
 }
 
 TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
