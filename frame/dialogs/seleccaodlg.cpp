@@ -126,6 +126,8 @@ int TSeleccaoDlg::ShowModal()
     // Nothing is called that; what begins with it may be meant.
     if (QuerySel->IsEmpty())
         SearchForgivingly();
+    else if (m_selection.ListsArticles() && m_selection.field == 0 && m_selection.match == TSelectionQuery::Whole)
+        m_ambiguous = m_selection.text;
     return TGrlForm::ShowModal();
 }
 
@@ -324,9 +326,12 @@ void TSeleccaoDlg::SearchOnEnter()
 // In the place of what was sought before. Goods that are scanned before the client is chosen belong to the lines.
 void TSeleccaoDlg::SearchForScan(const QString &code)
 {
-    // Among an article's lots, it is the next article.
-    if (m_selection.ListsArticles() && m_selection.match == TSelectionQuery::Whole && !SearchBox()->text().isEmpty()
-        && parentWidget() && !QuerySel->IsEmpty()) {
+    // It is the next article.
+    if (!m_ambiguous.isEmpty() && parentWidget()) {
+        if (SearchBox()->text() != m_ambiguous) {
+            SearchBox()->setText(m_ambiguous);
+            ApplySearch(TSelectionQuery::Whole);
+        }
         HandDown(parentWidget(), code, true);
         return;
     }

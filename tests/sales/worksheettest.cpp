@@ -218,6 +218,17 @@ TEST_F(WorkSheets, WhatIsScannedOrMendedIsInvoiced)
              EXPECT_EQ(card.edDescricao->text(), "Torneira");
          },
          {{hammer, 2}, {hammer, 1}, {wine, 1}}},
+        {"a code in the list of all articles",
+         [this](TFolhadeObraDlg &card) {
+             answers.Expect("Artigo", [](QWidget *list) {
+                 ScanInto(list, "5601234567892");
+                 static_cast<TSeleccaoDlg *>(list)->FSel->click();
+             });
+             card.DbGridDump->GoToNewLine();
+             Type(card, "\n");
+             QTest::qWait(200);
+         },
+         {{hammer, 2}, {hammer, 1}}},
         {"a code on another line's reference",
          [](TFolhadeObraDlg &card) {
              card.DbGridDump->GoTo(0, TWorkSheetLineModel::Reference);

@@ -297,10 +297,12 @@ TEST_F(SaleForm, WhatIsScannedWhileAnArticleIsChosenIsSoldToo)
     AddArticle("VINHO2", "Vinho branco", 5, Intermediate, {{"REFERENCIA_COD_BARRAS", WineCode}});
     New();
     answers.Expect("Seleção de Artigo", [](QWidget *selection) {
-        ScanInto(selection, BreadCode);
-        ScanInto(selection, HammerCode);
-        ASSERT_TRUE(selection->isVisible()) << "which wine it is";
-        static_cast<TSeleccaoDlg *>(selection)->FSel->click();
+        auto *dialog = static_cast<TSeleccaoDlg *>(selection);
+        ScanInto(dialog, BreadCode);
+        dialog->FPesquisa->setFocus();
+        ScanInto(dialog, HammerCode);
+        ASSERT_TRUE(dialog->isVisible()) << "which wine it is";
+        dialog->FSel->click();
     });
     ScanInto(form.get(), WineCode);
     form->activateWindow();
