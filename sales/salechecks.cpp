@@ -466,14 +466,23 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
-// An older subscription may have ended before an invoice that is due, or end a year later. One whose next date was
-// chosen may end before it, or a year after that day.
-static TVerdict ConfirmSubscriptionEnd(const TSale &sale, TAsk &ask)
+// An older subscription may have ended before an invoice that is due, in the December before this January, or end a
+// year later. One whose next date was chosen may end before it, or a year after that day. A new one of a whole year
+// whose day has passed may have been invoiced for it elsewhere.
+static TVerdict ConfirmSubscriptionDays(const TSale &sale, TAsk &ask)
 {
+    constexpr int Yearly = 12;
     const QDate end = sale.doc.subscriptionEnd, next = sale.doc.issueDate, today = Today();
+    if (sale.IsNew() && sale.doc.issue.number >= Yearly && next < today
+        && !ask.Confirm(
+            "A avença é faturada pela primeira vez em " + DateText(next) + ", dia que já passou.\r\rO ano está certo?",
+            TAsk::Preset::No))
+        return TRefusal{{}, "DataEmis"};
     const bool isLater = end >= today.addYears(1) && end < next.addYears(1);
-    const bool isDoubtful =
-        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today || isLater);
+    const bool isThisDecember = today.month() == 1 && end.month() == 12 && end.year() == today.year();
+    const bool isDoubtful = sale.IsNew() ? end < next
+                                         : end != sale.loaded.subscriptionEnd
+                                               && (end < today || next <= today || isLater || isThisDecember);
     if (!end.isValid() || !isDoubtful
         || ask.Confirm(sale.IsNew() ? "A avença termina antes do primeiro processamento, e nunca será faturada."
                                       "\r\rGuardar mesmo assim?"
@@ -492,7 +501,7 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
             line.shortDescription = line.description;
     }
     if (sale.IsTemplate())
-        return ConfirmSubscriptionEnd(sale, ask);
+        return ConfirmSubscriptionDays(sale, ask);
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);

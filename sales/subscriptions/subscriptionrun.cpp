@@ -7,12 +7,15 @@
 
 QString DueCondition()
 {
+    // A last period may be invoiced after the end, but nobody who left long ago gets one.
+    constexpr int MonthsAfterEnd = 3;
+    const QDate today = ServerNow().date();
     return QString(
                "A.ID_EMPRESA = %1 AND A.CODIGO_ESTADO = %2 AND A.DATA_EMISSAO <= %3"
-               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= A.DATA_EMISSAO)")
+               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= %3 OR (A.DATA_FIM > A.DATA_EMISSAO AND A.DATA_FIM >= %4))")
         .arg(CurrentCompanyId())
         .arg(DocState::Open)
-        .arg(SQLDate(ServerNow().date()));
+        .arg(SQLDate(today), SQLDate(today.addMonths(-MonthsAfterEnd)));
 }
 
 QList<TDueSubscription> DueSubscriptions()

@@ -19,7 +19,8 @@ struct TDueSubscription
     bool paidAtOnce = false;  // it names a mode of payment, and gives no time to pay
 };
 
-// Over DOC_CAB_CLI_AV AS A: the current company's active subscriptions whose day has come, and is none after their end.
+// Over DOC_CAB_CLI_AV AS A: the current company's active subscriptions whose day has come, and that have not ended or
+// still owe a period that began before their end.
 QString DueCondition();
 // Oldest first.
 QList<TDueSubscription> DueSubscriptions();

@@ -58,15 +58,65 @@ TEST_F(Subscriptions, AreDueFromTheirDayUntilTheirEnd)
     const int ofToday = Subscribe(garage, {{repair}}, today);
     const int ofTomorrow = Subscribe(garage, {{repair}}, today.addDays(1));
     Subscribe(garage, {{repair}}, today, [](TSale &sale) { sale.doc.state = DocState::Inactive; });
-    const int last = Subscribe(garage, {{repair}}, {2026, 2, 15}, EndingOn({2026, 2, 28}));
-    const int endingAtOnce = Subscribe(garage, {{repair}}, {2026, 2, 20}, EndingOn({2026, 2, 20}));
     ask.Expect("nunca será faturada", "Sim");
     Subscribe(garage, {{repair}}, today, EndingOn(today.addDays(-1)));
-    EXPECT_EQ(DueCodes(), (QList<int>{last, endingAtOnce, ofToday}));
+    EXPECT_EQ(DueCodes(), QList<int>{ofToday});
 
-    EXPECT_EQ(RunSubscriptions(DueSubscriptions(), {}).invoices.size(), 3);
+    EXPECT_EQ(RunSubscriptions(DueSubscriptions(), {}).invoices.size(), 1);
     SetDay({2026, 4, 2});
     EXPECT_EQ(DueCodes(), (QList<int>{ofTomorrow, ofToday}));
+}
+
+TEST_F(Subscriptions, OweTheLastPeriodForThreeMonthsAfterTheirEnd)
+{
+    const struct
+    {
+        const char *name;
+        QDate next, end;
+        bool isDue, isDueAgain;
+    } cases[] = {
+        {"ends today", {2026, 2, 20}, {2026, 3, 2}, true, false},
+        {"ended yesterday", {2026, 2, 20}, {2026, 3, 1}, true, false},
+        {"ended within three months, two periods left", {2025, 11, 5}, {2025, 12, 10}, true, true},
+        {"ended three months ago", {2025, 11, 20}, {2025, 12, 2}, true, false},
+        {"ended longer ago", {2025, 11, 20}, {2025, 12, 1}, false, false},
+        {"ended years ago, with many periods left", {2023, 5, 15}, {2024, 9, 1}, false, false},
+        {"ended on the day of its next invoice", {2026, 2, 20}, {2026, 2, 20}, false, false},
+        {"ended before its next invoice", {2026, 2, 20}, {2026, 2, 10}, false, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int code = Subscribe(garage, {{repair}}, c.next);
+        UpdateRow("DOC_CAB_CLI_AV", {{"CODIGO_DOCUMENTO", code}}, {{"DATA_FIM", c.end}});
+        EXPECT_EQ(DueCodes(), c.isDue ? QList<int>{code} : QList<int>());
+        RunSubscriptions(DueSubscriptions(), {});
+        EXPECT_EQ(DueCodes(), c.isDueAgain ? QList<int>{code} : QList<int>());
+        RunSubscriptions(DueSubscriptions(), {});
+    }
+}
+
+TEST_F(Subscriptions, AskForTheYearOfAFirstInvoiceThatMayBeNextYears)
+{
+    const struct
+    {
+        const char *name;
+        int months;
+        QDate first;
+        bool isAsked;
+    } cases[] = {
+        {"yearly, last month", 12, {2026, 2, 10}, true},
+        {"yearly, today", 12, {2026, 3, 2}, false},
+        {"half-yearly, last month", 6, {2026, 2, 10}, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale = Draft(ClientType::Invoice, garage, {{repair}}, {.isTemplate = true});
+        SetIssueDate(sale, c.first);
+        sale.doc.issue.number = c.months;
+        if (c.isAsked)
+            ask.Expect("pela primeira vez em 10-02-2026", TScriptedAsk::No);
+        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.isAsked ? "DataEmis" : "");
+    }
 }
 
 TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
@@ -76,6 +126,7 @@ TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
         const char *name;
         QDate next, end;
         const char *asked;
+        QDate today = {2026, 3, 2};
     } cases[] = {
         {"before the next invoice", {2026, 4, 1}, {2026, 3, 31}, nullptr},
         {"passed", {2026, 4, 1}, {2026, 2, 28}, "termina em 28-02-2026."},
@@ -83,9 +134,13 @@ TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
         {"a year after a day before the next invoice", {2026, 4, 1}, {2027, 3, 31}, "termina em 31-03-2027."},
         {"two years later", {2026, 4, 1}, {2028, 3, 31}, nullptr},
         {"never", {2026, 3, 1}, {}, nullptr},
+        {"in December, typed in January", {2027, 2, 1}, {2027, 12, 31}, "termina em 31-12-2027.", {2027, 1, 8}},
+        {"in November, typed in January", {2027, 2, 1}, {2027, 11, 30}, nullptr, {2027, 1, 8}},
+        {"in a December that is chosen", {2027, 2, 1}, {2028, 12, 31}, nullptr, {2027, 1, 8}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        SetDay(c.today);
         TSale sale =
             OpenSale(Subscribe(garage, {{repair}}, c.next, EndingOn({2029, 1, 1})), TSaleMode::Edit, ask, true).value();
         sale.doc.subscriptionEnd = c.end;
