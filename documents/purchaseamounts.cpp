@@ -80,9 +80,9 @@ static const QString OwnLines =
 static const QString IsTaken = "(L.CODIGO_DOC_ASSOC + 0 > 0 AND (D.CODIGO_TIPO + 0 NOT IN " + SQLList(Owed)
                                + " OR K.CODIGO_TIPO + 0" + Charges + "))";
 
-static QString LessTaken(const QString &amount, const QString &taken)
+static QString LessTaken(const QString &amount, const QString &taken, const QString &listed = "TRUE")
 {
-    return SignedPurchase(amount + " - COALESCE(" + SumOf(OwnLines + IsTaken, taken) + ", 0)");
+    return SignedPurchase(amount + " - COALESCE(" + SumOf(OwnLines + IsTaken + " AND " + listed, taken) + ", 0)");
 }
 
 QString Purchased::HasOwn()
@@ -91,9 +91,9 @@ QString Purchased::HasOwn()
     return "(NOT " + lines + IsTaken + ") OR " + lines + "L.QUANTIDADE <> 0 AND NOT " + IsTaken + "))";
 }
 
-QString Purchased::OwnTotal()
+QString Purchased::OwnTotal(const QString &listed)
 {
-    return LessTaken("D.VALOR_TOTAL#", TotalOfSums());
+    return LessTaken("D.VALOR_TOTAL#", TotalOfSums(), listed);
 }
 
 QString Purchased::OwnSettled()
@@ -101,14 +101,14 @@ QString Purchased::OwnSettled()
     return LessTaken("D.VALOR_LIQUIDADO#", TotalOfSums());
 }
 
-QString Purchased::OwnVAT()
+QString Purchased::OwnVAT(const QString &listed)
 {
-    return LessTaken("D.VALOR_IVA#", "SUM(IVA)");
+    return LessTaken("D.VALOR_IVA#", "SUM(IVA)", listed);
 }
 
-QString Purchased::OwnWithholding()
+QString Purchased::OwnWithholding(const QString &listed)
 {
-    return LessTaken("D.VALOR_RET#", RoundedMoney("SUM(RET)", '#'));
+    return LessTaken("D.VALOR_RET#", RoundedMoney("SUM(RET)", '#'), listed);
 }
 
 // Of two documents that have a line, the one with the greater weight counts for it, and of equal ones the first.

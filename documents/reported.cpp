@@ -3,6 +3,8 @@
 #include "certification/sending.h"
 #include "certification/taxrules.h"
 #include "documents/print/printtexts.h"
+#include "frame/start/session.h"
+#include "frame/values/period.h"
 #include "platform/text/moment.h"
 
 #include <QRegularExpression>
@@ -12,6 +14,14 @@ std::optional<TATOutcome> SendingOutcome(const TClientDoc &doc)
     if (!doc.sendState)
         return {};
     return OutcomeInRun(doc.type, doc.issueDate, *doc.sendState, doc.sendLog.value_or(0));
+}
+
+QString DeclaredVATRemark(const QString &verb, const QDate &day)
+{
+    if (MonthOf(day).to >= ServerNow().date())
+        return {};
+    return "\r\rO seu IVA " + verb + ' ' + day.toString("MM-yyyy")
+           + ": se já o declarou, essa declaração tem de ser corrigida.";
 }
 
 QDateTime EntryMoment(const TClientDoc &doc)

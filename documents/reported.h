@@ -8,6 +8,10 @@
 // What came of the last sending; nothing for a document that was never sent.
 std::optional<TATOutcome> SendingOutcome(const TClientDoc &doc);
 
+// Ends the question whether to cancel a document whose VAT counts in the month of this day: empty until that has
+// passed. The verb is such as "foi devido em".
+QString DeclaredVATRemark(const QString &verb, const QDate &day);
+
 QDateTime EntryMoment(const TClientDoc &doc);
 QDateTime MovementStart(const TClientDoc &doc);
 QDate TaxPointDate(const TClientDoc &doc);

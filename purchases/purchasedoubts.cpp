@@ -71,15 +71,26 @@ static QString SwappedWarnings(const TDocLines &lines)
     QString warnings;
     for (const TDocLine &line : lines.rows) {
         const long double price = line.Counts() ? LineSums(line, lines.pricing).net / line.quantity : 0;
-        const long double cost =
-            ReadValue("SELECT ULTIMO_PRECO_CUSTO1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", line.article}})
-                .toDouble();
+        const TRow article = ReadRow(
+                                 "SELECT MAX(A.ULTIMO_PRECO_CUSTO1) AS CUSTO, MAX(P.PRECO_MOEDA1) AS VENDA"
+                                 " FROM ARTIGOS A LEFT JOIN PRECARIOS P ON P.CODIGO_PRECO = A.ID_ARTIGO"
+                                 " WHERE A.ID_ARTIGO = :ARTIGO",
+                                 {{"ARTIGO", line.article}})
+                                 .value();
+        const long double cost = article.Number("CUSTO");
+        const long double sale = article.Number("VENDA") / (Company().pricesIncludeVAT ? line.vat.Factor() : 1);
         // From one purchase to the next, few prices change by half.
         const auto isNearCost = [cost](long double amount) { return amount >= cost / 1.5 && amount <= cost * 1.5; };
-        if (cost > 0 && price > 0 && isNearCost(line.quantity) && !isNearCost(price))
+        // Hardly any article costs less than a quarter of what it is sold for, or more.
+        const auto mayBeFirstCost = [sale](long double amount) { return amount >= sale / 4 && amount <= sale; };
+        const bool swapped =
+            cost > 0 ? price > 0 && isNearCost(line.quantity) && !isNearCost(price)
+                     : line.movesStock && line.quantity != 1 && mayBeFirstCost(line.quantity) && price > sale;
+        if (swapped)
             warnings += "• A linha \"" + line.description + "\" tem a quantidade " + QuantityText(line.quantity)
                         + " e o preço " + FormatMask(Company().maskPr, line.price.first)
-                        + ", e o último preço de custo é " + FormatMask(Company().maskPr, cost)
+                        + (cost > 0 ? ", e o último preço de custo é " : ", e o preço de venda mais alto é ")
+                        + FormatMask(Company().maskPr, cost > 0 ? cost : article.Number("VENDA"))
                         + ". Não estarão trocados?\r\r";
     }
     return warnings;

@@ -1,5 +1,6 @@
 #include "purchases/form/purchasecommands.h"
 
+#include "documents/reported.h"
 #include "purchases/form/documentoentradadlg.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseposting.h"
@@ -32,7 +33,9 @@ bool CancelStoredPurchase(int code, QWidget *owner)
     TVerdict refusal = doc ? CheckPurchaseCancellable(*doc) : TRefusal{Gone};
     if (!refusal) {
         const QString shortages = "\r\r" + ShortagesAfter(*doc, {});
-        if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc) + shortages.chopped(2),
+        const bool declaresVAT = IsOneOf(doc->type, SupplierType::Invoicing) && doc->totals.vat.first != 0;
+        const QString remark = declaresVAT ? DeclaredVATRemark("consta do mapa de", doc->issueDate) : QString();
+        if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc) + shortages.chopped(2) + remark,
                          TAsk::Preset::No))
             return false;
         refusal = CancelPurchase(code);

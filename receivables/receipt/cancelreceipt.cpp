@@ -118,10 +118,8 @@ TVerdict CancelReceipt(int code, TAsk &ask)
         QString remark = '\r' + receipt->header.name + ", " + FormatMask(Company().mask1, receipt->ShownTotal());
         if (settled > 1)
             remark += QString("\r\rAnula a liquidação de %1 documentos.").arg(settled);
-        const QDate issued = receipt->header.issueDate;
-        if (MadeVATDue(*receipt) && MonthOf(issued).to < ServerNow().date())
-            remark += "\r\rO seu IVA foi devido em " + issued.toString("MM-yyyy")
-                      + ": se já o declarou, essa declaração tem de ser corrigida.";
+        if (MadeVATDue(*receipt))
+            remark += DeclaredVATRemark("foi devido em", receipt->header.issueDate);
         if (IsHeld(SendingOutcome(receipt->header)))
             remark += "\r\rJá foi comunicado à AT: comunique também a anulação, no portal da AT (e-Fatura).";
         const TVerdict refusal = AskCancelReason(receipt->header, ask, reason, remark);

@@ -98,12 +98,22 @@ static void FillIfEmpty(QString &text, const QString &ofSource)
         text = ofSource;
 }
 
+// What the user has typed stays, though a client brings back the project that every new sale starts with. That one says
+// nothing of this sale.
+static int ProjectFor(const TSale &sale, const TSourceDoc &source)
+{
+    const bool open = IsOneOf(sale.doc.project, {0, InvoicingPreferences().sales.project});
+    return open && source.doc.project != 0 ? source.doc.project : sale.doc.project;
+}
+
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TImportAsk &ask)
 {
     const auto chosen = AskLines(sale, source, ask);
     if (!chosen)
         return TRefusal{};
+    const int project = ProjectFor(sale, source);
     AdoptClient(sale, source, ask);
+    sale.doc.project = project;
     const bool takesTexts = !alone || Importa_Extra(sale, source, ask);
     if (const TVerdict refusal = IsCorrection(sale) ? AskReason(sale, source, ask) : TVerdict())
         return refusal;

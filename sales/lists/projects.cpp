@@ -1,5 +1,7 @@
 #include "sales/lists/projects.h"
 
+#include "documents/amounts.h"
+#include "documents/purchaseamounts.h"
 #include "frame/company/company.h"
 #include "frame/company/doctypes.h"
 #include "frame/company/numbering.h"
@@ -13,48 +15,52 @@
 #include "printing/preview/grlimpres.h"
 #include "screens/list/listrows.h"
 
-// In both currencies. Sales count positive, purchases negative, and what charges nothing counts 0.
-static QString ValueColumns(const QString &sign)
+// In both currencies, with their signs: what charges nothing counts 0.
+static QString ValueColumns(int sign, TCodes withoutValue, const QString &total, const QString &vat,
+                            const QString &withheld, const QString &debt)
 {
-    QString columns;
-    for (const char *currency : {"1", "2"}) {
-        columns += QString(
-                       ", D.VALOR_TOTAL%2 AS TOTDOC%2, %1 * D.VALOR_TOTAL%2 + 0 AS VALDOC%2,"
-                       " %1 * (D.VALOR_TOTAL%2 - D.VALOR_LIQUIDADO%2) + 0 AS VALDIV%2,"
-                       " %1 * (D.VALOR_TOTAL%2 - D.VALOR_IVA%2) + 0 AS VALSIVA%2,"
-                       " %1 * D.VALOR_IVA%2 + 0 AS VALIVA%2")
-                       .arg(sign, currency);
-    }
-    return columns;
+    const QString value =
+        "IIF(D.CODIGO_TIPO IN " + SQLList(withoutValue) + ", 0, " + QString::number(sign) + ") * (%1) + 0 AS ";
+    const QString columns = ", D.VALOR_TOTAL# AS TOTDOC#, " + value.arg(total) + "VALDOC#, " + value.arg(debt)
+                            + "VALDIV#, " + value.arg(total + " - " + vat + " + " + withheld) + "VALSIVA#, "
+                            + value.arg(vat) + "VALIVA#";
+    return QString(columns).replace('#', '1') + QString(columns).replace('#', '2');
 }
 
-static QString SignOf(std::initializer_list<int> withoutValue, std::initializer_list<int> opposite, int usual)
+static QString SaleValues()
 {
-    return QString("(CASE WHEN D.CODIGO_TIPO IN %1 THEN 0 WHEN D.CODIGO_TIPO IN %2 THEN %3 ELSE %4 END)")
-        .arg(SQLList(withoutValue), SQLList(opposite))
-        .arg(-usual)
-        .arg(usual);
+    using namespace ClientType;
+    return ValueColumns(1,
+                        {Quote, ProForma, Order, TransportGuide, DeliveryGuide, ReturnNote, InternalOut, InternalIn,
+                         ConsignmentGuide, WorkSheet, SupplierOrder},
+                        SignedSale("D.VALOR_TOTAL#"), SignedSale("D.VALOR_IVA#"), SignedSale("D.RET#"),
+                        SignedSale("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#"));
+}
+
+static QString PurchaseValues()
+{
+    using namespace SupplierType;
+    // A guide stays in its project where the invoice that gathers it is in none.
+    const QString listed = "K.PRJ_ID = D.PRJ_ID AND K.CODIGO_TIPO + 0 IN " + SQLList(Invoicing);
+    const QString total = Purchased::OwnTotal(listed);
+    return ValueColumns(-1, {ReturnNote, InternalIn, InternalOut, ConsignmentGuide}, total, Purchased::OwnVAT(listed),
+                        Purchased::OwnWithholding(listed),
+                        "IIF(D.CODIGO_TIPO IN " + SQLList(Invoicing) + ", "
+                            + SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#") + ", " + total + ")");
 }
 
 static QString DocumentsSQL(int project)
 {
-    using namespace ClientType;
-    const QString ofClients = SignOf({Quote, ProForma, Order, TransportGuide, DeliveryGuide, ReturnNote, InternalOut,
-                                      InternalIn, ConsignmentGuide, WorkSheet, SupplierOrder},
-                                     {CreditNote, CreditEntry}, 1);
-    const QString ofSuppliers = SignOf(
-        {SupplierType::ReturnNote, SupplierType::InternalIn, SupplierType::InternalOut, SupplierType::ConsignmentGuide},
-        {SupplierType::CreditNote}, -1);
     const QString ofProject = QString(
                                   " LEFT JOIN TIPOS_DOCUMENTO T ON T.ID_EMPRESA = -1 AND T.CODIGO_TIPO = D.CODIGO_TIPO"
                                   " WHERE D.PRJ_ID = %1 AND D.CODIGO_DOCUMENTO + 0 > 0 AND D.CODIGO_ESTADO <> %2")
                                   .arg(project)
                                   .arg(DocState::Cancelled);
-    return "SELECT * FROM (SELECT IIF(D.CODIGO_TIPO = " + QString::number(SupplierOrder)
+    return "SELECT * FROM (SELECT IIF(D.CODIGO_TIPO = " + QString::number(ClientType::SupplierOrder)
            + ", 'Fornec. ', 'Clientes') AS TPMOV, T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO,"
-           + " D.CLIENTE_NIF AS NIF, D.CLIENTE_NOME AS NOME" + ValueColumns(ofClients) + " FROM DOC_CAB_CLI D"
-           + ofProject + " UNION ALL SELECT 'Fornec. ', T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, F.CONTRIBUINTE, F.NOME"
-           + ValueColumns(ofSuppliers)
+           + " D.CLIENTE_NIF AS NIF, D.CLIENTE_NOME AS NOME" + SaleValues() + " FROM DOC_CAB_CLI D" + ofProject
+           + " UNION ALL SELECT 'Fornec. ', T.DESCRICAO, D.NUMERO, D.DATA_EMISSAO, F.CONTRIBUINTE, F.NOME"
+           + PurchaseValues()
            + " FROM DOC_CAB_FORN D LEFT JOIN FORNECEDORES F ON F.CODIGO_FORNECEDOR = D.CODIGO_FORNECEDOR" + ofProject
            + ") DOCSPROJ";
 }

@@ -2,6 +2,7 @@
 
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
+#include "frame/data/shownsum.h"
 #include "frame/dialogs/grldatade_adlg.h"
 #include "frame/dialogs/showaddress.h"
 #include "frame/forms/grlmessage.h"
@@ -11,9 +12,12 @@
 #include "platform/system/shell.h"
 #include "platform/text/mask.h"
 #include "printing/preview/grlimpres.h"
+#include "screens/list/listrows.h"
 #include "taxfiles/filedelivery.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/viewlist.h"
+
+#include <QLabel>
 
 static const char *const PortalPage = "/inventarios/enviar-stock.action";
 
@@ -82,6 +86,23 @@ static QList<TViewColumn> StockColumns()
             {"TIPO", "Tipo de Fornec.", 15, {}, NamesIn("FORNECEDORES", "TIPO")}};
 }
 
+// The total goes into the books. What sold before its purchase was entered lowers it.
+static QString NegativeStockRemark(const TListRows &rows)
+{
+    const int value = rows.FieldIndex("CLOSINGSTOCKVALUE");
+    int articles = 0;
+    long double sum = 0;
+    for (int row = 0; row < rows.FetchedCount(); ++row) {
+        const long double amount = ShownAmount(rows.ValueAt(row, value), Company().maskPr);
+        articles += amount < 0;
+        sum += std::min(amount, 0.0L);
+    }
+    return articles == 0 ? QString()
+                         : QString(". O stock negativo baixa o total em %1 (artigos: %2)")
+                               .arg(FormatMask(Company().mask1, -sum))
+                               .arg(articles);
+}
+
 void ShowStockInventory(QWidget *owner)
 {
     TGrlDataDe_ADlg dialog(owner);
@@ -99,6 +120,9 @@ void ShowStockInventory(QWidget *owner)
                                     .title = "Inventário de existências",
                                     .subTitle = "Em: " + DateText(day)},
                                    StockColumns(), owner, {9, 12});
+    QObject::connect(list->QueryEdicao, &TListRows::Counted, list, [list, heading = "Em: " + DateText(day)] {
+        list->lb2Cab->setText(heading + NegativeStockRemark(*list->QueryEdicao));
+    });
     if (MenuItemEnabled("InventariodeExistenciasAT"))
         list->SetAuxButton({.caption = "E&xportar",
                             .onClick = [=] { ExportStock(day, list); },

@@ -604,6 +604,28 @@ TEST_F(PurchaseFormTest, OnlyWhatIsStoredIsPrinted)
     EXPECT_EQ(form->result(), mrOk);
 }
 
+TEST_F(PurchaseFormTest, WhoCancelsAPastMonthsPurchaseReadsWhereItsVATStands)
+{
+    const int invoice = Buy(Invoice, {{bread, 40, 1.1L}});
+    const int guide = Buy(DeliveryGuide, {{bread, 3}});
+    const int untaxed = Buy(Invoice, {{AddArticle("SELO", "Selo", 1, Exempt)}});
+    const auto asks = [this](int code) {
+        QString question;
+        answers.Expect("Confirma anular o documento", [&question](QWidget *box) {
+            question = Answers::TextOf(box);
+            box->close();
+        });
+        EXPECT_FALSE(CancelStoredPurchase(code, nullptr));
+        return question.contains("O seu IVA consta do mapa de 03-2026: se já o declarou, essa declaração");
+    };
+    SetDay({2026, 3, 31});
+    EXPECT_FALSE(asks(invoice));
+    SetDay({2026, 4, 1});
+    EXPECT_TRUE(asks(invoice));
+    EXPECT_FALSE(asks(guide));
+    EXPECT_FALSE(asks(untaxed));
+}
+
 TEST_F(PurchaseFormTest, ThePrintShowsTheDocument)
 {
     const auto printed = [this](int code) {

@@ -291,7 +291,12 @@ TEST_F(PurchasePostingTest, AQuantityThatStandsForThePriceIsAskedAbout)
         {"much cheaper than last time", 8, {hammer, 5, 2}},
         {"as many as it costs", 12, {hammer, 12, 11.5L}},
         {"as many as it costs, with a discount", 12, {hammer, 12, 30, 60}},
-        {"never bought before", 0, {hammer, 0.95L, 24}},
+        {"never bought before, for more than it is sold for", 0, {hammer, 6.5L, 24}, true},
+        {"never bought before", 0, {hammer, 24, 6.5L}},
+        {"never bought before, one", 0, {hammer, 1, 24}},
+        {"never bought before, fewer than it can cost", 0, {hammer, 2, 24}},
+        {"never bought before, more than it can cost", 0, {hammer, 11, 24}},
+        {"a service", 0, {repair, 12, 60}},
         {"for nothing", 10, {hammer, 10, 10, 100}},
     };
     for (const auto &c : cases) {
@@ -305,6 +310,11 @@ TEST_F(PurchasePostingTest, AQuantityThatStandsForThePriceIsAskedAbout)
             EXPECT_EQ(ConfirmDoubts(purchase, ask).has_value(), c.asks);
         }
     }
+    SetCompany({{"IVA_INC_FORN", false}, {"IVA_INC", true}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ULTIMO_PRECO_CUSTO1", 0}});
+    ask.Expect("e o preço de venda mais alto é 10,00", TScriptedAsk::No);
+    EXPECT_TRUE(ConfirmDoubts(Purchase(Invoice, {{hammer, 6, 9}}), ask)) << "it is sold for 8.13 without VAT";
+
     const int wrong = Buy(Invoice, {{hammer, 0.95L, 24}});
     TPurchase corrected = OpenPurchase(wrong).value();
     corrected.doc.lines.rows[0].price.first = 0.95L;

@@ -1,8 +1,11 @@
 #include "masterdata/parties/balances.h"
 #include "purchases/account/supplieraccount.h"
 #include "reports/rebates/rebates.h"
+#include "sales/lists/projects.h"
 #include "sales/worksheets/worksheet.h"
 #include "tests/reports/smallbusiness.h"
+
+#include <QLabel>
 
 using ListingFigures = SmallBusinessTest;
 
@@ -145,6 +148,50 @@ TEST_F(ListingFigures, GatheredPurchasesCountOnce)
     EXPECT_EQ(TReadReport("Compras1").Rows(amounts), "7 0 7; 100 23 123; 60 5.3 65.3");
     EXPECT_EQ(TReadReport("ComprasAgrupadas1", March).Rows(amounts), "167 28.3 195.3");
     EXPECT_EQ(TReadReport("DocumentosPendentes2", March).Total("TOTDIV1"), 195.3);
+}
+
+TEST_F(ListingFigures, AProjectCountsEachPurchaseOnceAndWithoutVATWhole)
+{
+    using namespace SupplierType;
+    const int project = InsertRow("PROJECTOS", {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", "TELHADO"}}, "PRJ_ID");
+    const auto buy = [&](TPurchase purchase, int into) {
+        purchase.doc.project = into;
+        return Buy(purchase);
+    };
+    const int guide = buy(Purchase(DeliveryGuide, {{hammer, 4, 5}, {bread, 10, 1}}), project);
+    TPurchase ofHammers = Gathering(Invoice, {guide});
+    ReleaseLines(ofHammers, {Bought(guide).lines.rows.at(1).code});
+    CalcTotais(ofHammers);
+    buy(ofHammers, project);
+    buy(Gathering(Invoice, {buy(Purchase(DeliveryGuide, {{wine, 2, 5}}), project)}), 0);
+    buy(Gathering(Invoice, {buy(Purchase(DebitNote, {{stamp, 1, 70}}), project)}), project);
+    TPurchase withheld = Purchase(Invoice, {{repair, 1, 200}});
+    withheld.doc.lines.rows.at(0).withholding = 10;
+    CalcTotais(withheld);
+    buy(withheld, project);
+    TSale sale = Draft(ClientType::Invoice, bakery, {{repair, 10}});
+    TDocLine sold = sale.doc.lines.rows.at(0);
+    sold.withholding = 25;
+    sold.withholdingCode = "IRS";
+    ASSERT_EQ(Outcome(PutSaleLine(sale, 0, sold, ask)), "ok");
+    sale.doc.project = project;
+    Issue(sale);
+
+    answers.Expect("Projetos", [this](QWidget *window) {
+        answers.Expect("Projeto: TELHADO", [](QWidget *shown) {
+            auto &list = dynamic_cast<TGrlEdicao &>(*shown);
+            EXPECT_EQ(
+                TReadReport::RowsOf(list, {"DESCRICAO", "VALDOC1", "VALSIVA1", "VALIVA1", "VALDIV1"}),
+                "Fatura 294 300 69 294; Fatura -24.6 -20 -4.6 -24.6; Fatura -70 -70 0 -70; Fatura -226 -200 -46 -226;"
+                " Guia de Remessa -10.6 -10 -0.6 -10.6; Guia de Remessa -11.3 -10 -1.3 -11.3; Nota de Débito 0 0 0 0");
+            EXPECT_TRUE(list.lb2Cab->text().contains("vendas 300,00 €, compras 310,00 €"))
+                << qPrintable(list.lb2Cab->text());
+            list.close();
+        });
+        dynamic_cast<TGrlEdicao &>(*window).btReDef1->click();
+        window->close();
+    });
+    ShowProjectos(nullptr);
 }
 
 TEST_F(ListingFigures, AMonthThatHasPassedKeepsItsPurchasesWhenALaterOneGathersThem)

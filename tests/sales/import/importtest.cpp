@@ -77,6 +77,32 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     EXPECT_EQ(sale.doc.cheque.number, "4711");
 }
 
+TEST_F(SaleImport, AProjectComesWithItsQuoteUnlessAnotherWasTyped)
+{
+    const auto add = [](const char *code) {
+        return InsertRow("PROJECTOS", {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", code}}, "PRJ_ID");
+    };
+    const int usual = add("GERAL"), roof = add("TELHADO"), garden = add("JARDIM");
+    const struct
+    {
+        int usual, ofQuote, typed, invoiced;
+    } cases[] = {{0, roof, 0, roof},         {0, roof, garden, garden},     {0, 0, garden, garden},
+                 {usual, roof, usual, roof}, {usual, roof, garden, garden}, {usual, 0, usual, usual}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        WritePreferences(AllUsers, {.sales = {.project = c.usual}});
+        TSale quote = Draft(Quote, garage, {{hammer}});
+        quote.doc.project = c.ofQuote;
+        const int code = Issue(quote);
+        TSale invoice = NewSale({Invoice}, ask);
+        EXPECT_EQ(invoice.doc.project, c.usual);
+        invoice.doc.project = c.typed;
+        ask.Expect("Importar informação extra?", No);
+        EXPECT_EQ(Outcome(ImportDocs(invoice, Quote, {code}, ask)), "ok");
+        EXPECT_EQ(invoice.doc.project, c.invoiced);
+    }
+}
+
 TEST_F(SaleImport, SeveralSourcesAreOfOneClientAndComeWholeOrNotAtAll)
 {
     const int first = Issue(Invoice, bakery, {{hammer}});

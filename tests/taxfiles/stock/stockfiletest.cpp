@@ -1,8 +1,13 @@
 #include "receivables/cancel.h"
+#include "screens/list/grledicao.h"
 #include "taxfiles/stock/stockfile.h"
+#include "taxfiles/stock/stockscreen.h"
 #include "taxfiles/xmlrecords.h"
 #include "tests/purchases/purchases.h"
 #include "tests/taxfiles/official.h"
+
+#include <QLabel>
+#include <QTest>
 
 class StockFileTest : public PurchasesTest
 {
@@ -46,6 +51,25 @@ TEST_F(StockFileTest, TakesBackWhatMovedSinceTheDay)
     const qint64 size = QFileInfo(path).size();
     EXPECT_FALSE(WriteStockFile({2026, 3, 2}, path, [](int) { return false; }));
     EXPECT_EQ(QFileInfo(path).size(), size) << "a cancelled run leaves the older file";
+}
+
+TEST_F(StockFileTest, TheListSaysWhatNegativeStockTakesOffItsTotal)
+{
+    ExecSQL("UPDATE ARTIGOS SET ULTIMO_PRECO_CUSTO1 = 6.5");
+    const std::pair<int, const char *> cases[] = {
+        {100, "Em: 31-12-2025"}, {-3, "Em: 31-12-2025. O stock negativo baixa o total em 39,00 € (artigos: 2)"}};
+    for (const auto &[stock, remark] : cases) {
+        for (const int article : {hammer, bread})
+            UpdateRow("ARTIGOS", {{"ID_ARTIGO", article}}, {{"STOCK_EXISTENTE", stock}});
+        answers.Expect("Em:");
+        answers.Expect("Inventário de existências", [text = QString(remark)](QWidget *window) {
+            auto &list = dynamic_cast<TGrlEdicao &>(*window);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return list.lb2Cab->text() == text; }))
+                << qPrintable(list.lb2Cab->text());
+            list.close();
+        });
+        ShowStockInventory(nullptr);
+    }
 }
 
 TEST_F(StockFileTest, PassesTheOfficialSchemaWithAndWithoutStock)
