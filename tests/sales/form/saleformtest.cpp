@@ -659,6 +659,21 @@ TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)
     EXPECT_EQ(Stored(Save()).lines.rows.at(0).vat.rate, 6);
 }
 
+TEST_F(SaleForm, EnterAmongTheListsOfPricesTakesThatOfTheSale)
+{
+    const int earlier = AddPriceList("Manhã");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 3.5 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", earlier}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"PRECOS_MULTIPLOS", true}});
+    New();
+    answers.Expect("Preços", [](QWidget *prices) { TypeInto(prices, "\n"); });
+    Type("VINHO\n");
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 5);
+    GoTo(0, Price1);
+    answers.Expect("Preços", [](QWidget *prices) { TypeInto(prices, "\n"); });
+    Press(Qt::Key_F4);
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 5);
+}
+
 TEST_F(SaleForm, ARefusalLeavesTheTypedDocument)
 {
     New();
