@@ -15,9 +15,9 @@ bool TSaleAsk::Authorise(const QString &operation)
     return AuthoriseOperation(false, operation);
 }
 
-int TSaleAsk::ChooseVATRate()
+int TSaleAsk::ChooseVATRate(long double typed)
 {
-    return SelectVatRate();
+    return SelectVatRate(typed);
 }
 
 int TSaleAsk::ChooseExemptRate()

@@ -659,6 +659,23 @@ TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)
     EXPECT_EQ(Stored(Save()).lines.rows.at(0).vat.rate, 6);
 }
 
+TEST_F(SaleForm, ASecondEnterTakesTheTypedRateOrTheUsualOne)
+{
+    New();
+    Type("PAO\n");
+    const struct
+    {
+        const char *typed;
+        double taken;
+    } cases[] = {{"16", 16}, {"7", 23}};
+    for (const auto &[typed, taken] : cases) {
+        GoTo(0, VAT);
+        answers.Expect("Taxas de I.V.A.", [](QWidget *rates) { TypeInto(rates, "\n"); });
+        Type(typed + QString('\n'));
+        EXPECT_EQ(form->Sale().doc.lines.rows.at(0).vat.rate, taken) << typed;
+    }
+}
+
 TEST_F(SaleForm, EnterAmongTheListsOfPricesTakesThatOfTheSale)
 {
     const int earlier = AddPriceList("Manhã");
