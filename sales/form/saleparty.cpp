@@ -245,6 +245,8 @@ static QString TermsThatStay(const TSale &before, const TSale &sale)
 
 void TSaleParty::btnEntidadeClick()
 {
+    // Its key leaves the cursor where it was.
+    NIF->Commit();
     const bool supplier = m_sale.IsSupplierOrder();
     TSeleccaoDlg selection({.mode = supplier ? SelMode::Suppliers : SelMode::Clients}, m_form);
     selection.StartAt(m_sale.doc.client);

@@ -946,6 +946,18 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
 }
 
+TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
+{
+    AddClient("Quiosque da Praça");
+    New();
+    Type(form->party->NIF, "502011475");
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "quios\n"); });
+    answers.Expect("O NIF 502011475 ");
+    form->party->btnEntidade->click();
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+    form->party->btnEntidade->click();
+}
+
 TEST_F(SaleForm, EnterAtTheCampaignsQuestionChargesThePriceOnTheShelf)
 {
     const int campaign = AddPriceList("Campanha");

@@ -77,6 +77,19 @@ TEST_F(SaleImport, OneSourceBringsItsClientAndItsHeader)
     EXPECT_EQ(sale.doc.cheque.number, "4711");
 }
 
+TEST_F(SaleImport, ATypedTaxNumberThatTheClientsCardLacksIsNamed)
+{
+    for (const auto &[client, lacksIt] : {std::pair(AddClient("Quiosque da Praça"), true), {bakery, false}}) {
+        TSale sale = NewSale({SimplifiedInvoice}, ask);
+        sale.doc.taxNumber = "502011475";
+        const int order = Issue(Order, client, {{bread}});
+        if (lacksIt)
+            ask.Expect("O NIF 502011475 ");
+        ask.Expect("Importar informação extra?");
+        EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
+    }
+}
+
 TEST_F(SaleImport, SeveralSourcesAreOfOneClientAndComeWholeOrNotAtAll)
 {
     const int first = Issue(Invoice, bakery, {{hammer}});
