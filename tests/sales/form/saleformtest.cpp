@@ -12,6 +12,7 @@
 #include "sales/form/saleparty.h"
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
+#include "sales/import/saleduplicate.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/frame/fakemainwindow.h"
@@ -941,9 +942,27 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage();
     New(ClientType::Invoice, bakery);
     Type("MARTELO\n");
+    Press(Qt::Key_Down);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"ART_IVA_ID", Exempt}});
+    Type("PAO\n");
     chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
+    EXPECT_FALSE(answers.Heard().last().contains("IVA"));
     chooseGarage();
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+
+    // The copy of what was sold abroad.
+    TSale abroad = Draft(ClientType::Invoice, bakery, {});
+    TDocLine translation = NewSaleLine(abroad);
+    translation.description = "Tradução";
+    translation.price.first = 40;
+    EXPECT_EQ(Outcome(PutSaleLine(abroad, 0, translation, ask)), "ok");
+    ask.Expect("IVA", "14");
+    EXPECT_TRUE(DeclareExempt(abroad, ask));
+    New(ClientType::Invoice, bakery);
+    ask.Expect("originais");
+    EXPECT_EQ(Outcome(DuplicateDocs(form->Sale(), ClientType::Invoice, {Issue(abroad)}, ask)), "ok");
+    form->ShowFilledSale();
+    chooseGarage("ficam como estavam:\r\r• IVA: 0%, M16 Isento artigo 14.º do RITI");
 }
 
 TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
