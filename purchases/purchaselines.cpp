@@ -73,7 +73,7 @@ static TVerdict CheckVATRate(TDocLine &line, TVATAsk &ask)
         || RowExists("SELECT 1 FROM IVAS WHERE ID_EMPRESA = :EMPRESA AND IVA_TAX = :TAXA",
                      {{"EMPRESA", CurrentCompanyId()}, {"TAXA", line.vat.rate}}))
         return {};
-    const auto chosen = ReadVATRate(ask.ChooseVATRate());
+    const auto chosen = ReadVATRate(ask.ChooseVATRate(line.vat.rate));
     if (!chosen)
         return TRefusal{"É obrigatório indicar uma taxa de IVA", "IVA"};
     line.vat = {chosen->rate};

@@ -22,8 +22,8 @@ struct TArticleKey
 class TVATAsk : public virtual TAsk
 {
 public:
-    // A row of IVAS; 0 when the user gives up.
-    virtual int ChooseVATRate() = 0;
+    // A row of IVAS, beginning at the typed rate; 0 when the user gives up.
+    virtual int ChooseVATRate(long double typed) = 0;
 };
 
 // What those of a sale ask too.
@@ -31,7 +31,7 @@ class TLineAsk : public TVATAsk
 {
 public:
     // The same as ChooseVATRate, where only a rate of 0 will do.
-    virtual int ChooseExemptRate() { return ChooseVATRate(); }
+    virtual int ChooseExemptRate() { return ChooseVATRate(0); }
     // A supervisor's approval, for a user who may not change prices.
     virtual bool Authorise(const QString &operation) = 0;
     // One of the article's prices in currency 1; nothing leaves it to the price list.

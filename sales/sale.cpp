@@ -220,6 +220,8 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
     if (chosenMode != 0)
         doc.paymentMode = chosenMode;
 
+    // A tax number is only typed where there is no card.
+    const QString typed = doc.client == 0 ? doc.taxNumber : QString();
     doc.client = card.code;
     doc.name = card.name;
     doc.taxNumber = card.code == 0 ? QString() : NormalizeNIF(card.taxNumber, CountryCode(card.country));
@@ -227,7 +229,12 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
     doc.billing = {card.office.street, card.office.locality, card.office.postalCode,
                    card.officeCountry != 0 ? card.officeCountry : delivery.country};
 
-    if (sale.IsNew() && doc.taxNumber == FinalConsumerNIF && card.taxNumber.trimmed() != FinalConsumerNIF)
+    const auto names = [](const QString &number) { return !number.isEmpty() && number != FinalConsumerNIF; };
+    if (sale.IsNew() && names(typed) && !names(doc.taxNumber))
+        ask.Tell("O NIF " + typed + " não sai no documento: a ficha de \"" + doc.name
+                 + "\" não tem um NIF válido.\r\rEscreva-o na ficha e volte a escolher o cliente. Se ele veio de um"
+                 + " documento importado, cancele e volte a importar.");
+    else if (sale.IsNew() && doc.taxNumber == FinalConsumerNIF && card.taxNumber.trimmed() != FinalConsumerNIF)
         ask.Tell("Detetado NIF inválido.\r\rO documento vai ser emitido com o NIF de consumidor final.");
     if (IsOverLimit(sale, card.creditState)) {
         ask.Tell("O limite de crédito foi excedido em "

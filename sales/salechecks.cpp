@@ -359,6 +359,27 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
     return warnings;
 }
 
+// A line below zero withholds nothing, so of an advance that it takes off the client withholds twice.
+static QString WithholdingWarnings(const TSale &sale)
+{
+    if (!Charges(sale) || sale.doc.totals.withholding.first == 0)
+        return {};
+    QString warnings;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        if (line.article == 0 || !line.Counts() || line.price.first >= 0)
+            continue;
+        const double rate =
+            ReadValue("SELECT RET_FONTE_CLI FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", line.article}})
+                .toDouble();
+        const long double tooMuch = -LineSums(line, sale.doc.lines.pricing).net * rate / 100;
+        if (tooMuch > 0)
+            warnings += "• A linha \"" + line.description + "\" tem preço negativo e não baixa a retenção: são retidos "
+                        + FormatMask(Company().mask1, tooMuch)
+                        + " a mais. Em vez dela, fature só o que falta, numa só linha, ou o orçamento por fases.\r\r";
+    }
+    return warnings;
+}
+
 // The quantity may have been a slip, and the goods would leave for nothing.
 static QString UncountedWarnings(const TDocLines &lines)
 {
@@ -515,7 +536,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
                        + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
-                       + GivenBackWarning(sale) + UnpricedWarnings(sale, named) + priceWarnings;
+                       + GivenBackWarning(sale) + UnpricedWarnings(sale, named) + WithholdingWarnings(sale)
+                       + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

@@ -486,7 +486,7 @@ bool ChangeLineVAT(TSale &sale, TDocLine &line, TLineAsk &ask)
 {
     if (IsImportedLine(sale, line) || (!sale.mayChangePrices && !ask.Authorise("Alterar IVA")))
         return false;
-    const auto vat = ReadVATRate(ask.ChooseVATRate());
+    const auto vat = ReadVATRate(ask.ChooseVATRate(line.vat.rate));
     if (!vat)
         return false;
     line = WithRate(sale, line, *vat);

@@ -148,19 +148,25 @@ void ShowVatRates()
     list->ShowModal();
 }
 
-static int SelectRate(const TReferenceTable &table, const QString &condition = {})
+static int SelectRate(const TReferenceTable &table, const QString &condition = {}, int start = 0)
 {
     TGrlEdicao list(QApplication::activeWindow());
     Cfg::Flags flags = Cfg::Select | Cfg::KeepOpen | Cfg::NoEdit | Cfg::NoDelete;
     if (TMainWindow::Current() && !MenuItemEnabled("TaxasdeIVA1"))
         flags |= Cfg::NoNew;
     SetUpCompanyList(list, table, flags, condition);
+    // Once it stands.
+    QTimer::singleShot(0, &list, [&list, start] { list.QueryEdicao->GoToKey("IVA_ID", start); });
     return list.ShowModal() == mrOk ? list.QueryEdicao->Value("IVA_ID").toInt() : 0;
 }
 
-int SelectVatRate()
+int SelectVatRate(long double typed)
 {
-    return SelectRate(VatTable(false));
+    const QVariant start = ReadValue(
+        "SELECT FIRST 1 IVA_ID FROM IVAS WHERE ID_EMPRESA = :EMPRESA"
+        " ORDER BY IIF(IVA_TAX = :TAXA, 0, 1), IIF(IVA_ID = :HABITUAL, 0, 1), IVA_CODE",
+        {{"EMPRESA", CurrentCompanyId()}, {"TAXA", typed}, {"HABITUAL", Company().vatId}});
+    return SelectRate(VatTable(false), {}, start.toInt());
 }
 
 int SelectExemptRate()

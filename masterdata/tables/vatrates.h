@@ -29,8 +29,8 @@ extern const char *const VatRateText;
 QString VatRateChoices();
 
 void ShowVatRates();
-// Lets the user choose a rate: its IVA_ID, 0 for none.
-int SelectVatRate();
+// Lets the user choose a rate, beginning at the typed one or else the company's usual one: its IVA_ID, 0 for none.
+int SelectVatRate(long double typed);
 // The same among the exempt ones, by their reasons.
 int SelectExemptRate();
 // Lists the exempt rates, so that a missing or unknown reason can be mended.

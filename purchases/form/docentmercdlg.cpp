@@ -28,9 +28,9 @@ static constexpr const char *Look = R"(
     #lbTotal { font-size: 12pt; font-weight: 600; }
 )";
 
-int TDocEntMercDlg::TRateAsk::ChooseVATRate()
+int TDocEntMercDlg::TRateAsk::ChooseVATRate(long double typed)
 {
-    return SelectVatRate();
+    return SelectVatRate(typed);
 }
 
 TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QStringList &scanned)
@@ -323,7 +323,7 @@ void TDocEntMercDlg::DBGridDumpEditButtonClick(const QModelIndex &cell)
         if (IsEditable())
             QueryDocDump->SetLine(cell.row(), line);
     } else if (cell.column() == VAT) {
-        if (const auto chosen = ReadVATRate(m_ask.ChooseVATRate()))
+        if (const auto chosen = ReadVATRate(m_ask.ChooseVATRate(line.vat.rate)))
             QueryDocDump->setData(cell, double(chosen->rate));
     } else {
         const QVariant start = cell.data(Qt::EditRole);

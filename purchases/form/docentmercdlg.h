@@ -49,7 +49,7 @@ private:
     {
     public:
         using TWindowAsk::TWindowAsk;
-        int ChooseVATRate() override;
+        int ChooseVATRate(long double typed) override;
     };
 
     bool IsEditable() const { return m_purchase.editable && !m_purchase.doc.gathers; }

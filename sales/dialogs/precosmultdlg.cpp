@@ -4,7 +4,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 
-std::optional<TChosenPrice> ChooseListPrice(int article, QWidget *owner)
+std::optional<TChosenPrice> ChooseListPrice(int article, int priceList, QWidget *owner)
 {
     TPrecosMultDlg picker(article, owner);
     TQuery &prices = *picker.Queryprecario;
@@ -13,6 +13,7 @@ std::optional<TChosenPrice> ChooseListPrice(int article, QWidget *owner)
         return std::nullopt;
     }
     prices.FetchMore(1);
+    prices.Locate({"CODIGO_PRECARIO"}, {priceList});
     if (prices.FetchedCount() > 1 && picker.ShowModal() != mrOk)
         return std::nullopt;
     return TChosenPrice{prices.Value("PRECO_MOEDA1").toDouble(), prices.Value("PRECO_MOEDA2").toDouble()};
@@ -42,7 +43,7 @@ void TPrecosMultDlg::OpenPrices(int article)
 {
     DBGrid1->SetDataSet(Queryprecario);
     Queryprecario->Open(
-        "SELECT PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2 FROM PRECARIOS"
+        "SELECT PRECO_DESCRICAO, PRECO_MOEDA1, PRECO_MOEDA2, CODIGO_PRECARIO FROM PRECARIOS"
         " WHERE PRECO_MOEDA1 <> 0 AND CODIGO_PRECO = :ARTIGO"
         " ORDER BY PRECO_DESCRICAO",
         {{"ARTIGO", article}});
@@ -56,5 +57,6 @@ void TPrecosMultDlg::OpenPrices(int article)
     dress("PRECO_MOEDA1", Company().currency1, Company().maskPr);
     dress("PRECO_MOEDA2", Company().currency2, Company().mask2);
     Queryprecario->FieldByName("PRECO_MOEDA2").visible = Company().twoCurrencies;
+    Queryprecario->FieldByName("CODIGO_PRECARIO").visible = false;
     DBGrid1->ArrangeColumns("PRECO_DESCRICAO");
 }

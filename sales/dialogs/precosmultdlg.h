@@ -12,8 +12,9 @@ struct TChosenPrice
     long double price2 = 0;
 };
 
-// One of the article's prices. A single one is taken without asking; nothing when it has none or the user gives up.
-std::optional<TChosenPrice> ChooseListPrice(int article, QWidget *owner);
+// One of the article's prices, beginning at that of the price list. A single one is taken without asking; nothing when
+// it has none or the user gives up.
+std::optional<TChosenPrice> ChooseListPrice(int article, int priceList, QWidget *owner);
 
 // The prices of an article that are not zero, one for each price list.
 class TPrecosMultDlg : public TGrlForm

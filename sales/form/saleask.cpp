@@ -15,9 +15,9 @@ bool TSaleAsk::Authorise(const QString &operation)
     return AuthoriseOperation(false, operation);
 }
 
-int TSaleAsk::ChooseVATRate()
+int TSaleAsk::ChooseVATRate(long double typed)
 {
-    return SelectVatRate();
+    return SelectVatRate(typed);
 }
 
 int TSaleAsk::ChooseExemptRate()
@@ -27,7 +27,7 @@ int TSaleAsk::ChooseExemptRate()
 
 std::optional<long double> TSaleAsk::ChoosePrice(int article)
 {
-    const auto price = ChooseListPrice(article, Owner());
+    const auto price = ChooseListPrice(article, m_sale.priceList, Owner());
     return price ? std::optional(price->price1) : std::nullopt;
 }
 

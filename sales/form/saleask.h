@@ -11,7 +11,7 @@ public:
     TSaleAsk(const TSale &sale, QWidget *owner) : TWindowAsk(owner), m_sale(sale) {}
 
     bool Authorise(const QString &operation) override;
-    int ChooseVATRate() override;
+    int ChooseVATRate(long double typed) override;
     int ChooseExemptRate() override;
     std::optional<long double> ChoosePrice(int article) override;
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &alternatives) override;

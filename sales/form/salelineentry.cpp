@@ -533,7 +533,7 @@ void TSaleLineEntry::ShowArticleCard(const TDocLine &line)
 
 void TSaleLineEntry::ChoosePrice(const QModelIndex &cell)
 {
-    const auto price = ChooseListPrice(QueryDocDump->Line(cell.row()).article, m_form);
+    const auto price = ChooseListPrice(QueryDocDump->Line(cell.row()).article, m_sale.priceList, m_form);
     if (!price)
         return;
     TDocLine line = QueryDocDump->Line(cell.row());

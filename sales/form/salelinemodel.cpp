@@ -78,7 +78,7 @@ public:
     void Tell(const QString &, Tone) override {}
     bool Confirm(const QString &, Preset) override { return true; }
     std::optional<QString> Input(const QString &, const QString &, int) override { return "IRS"; }
-    int ChooseVATRate() override { return 0; }
+    int ChooseVATRate(long double) override { return 0; }
     bool Authorise(const QString &) override { return false; }
     std::optional<long double> ChoosePrice(int) override { return {}; }
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }

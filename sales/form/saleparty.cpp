@@ -9,6 +9,7 @@
 #include "masterdata/clients/deliveryplaces.h"
 #include "masterdata/company/loadingplaces.h"
 #include "platform/text/mask.h"
+#include "sales/articleline.h"
 #include "sales/form/saleaccess.h"
 #include "sales/saleaddresses.h"
 
@@ -225,11 +226,12 @@ void TSaleParty::TakeAddressPart(T TAddress::*part, const T &value)
 static QString TermsThatStay(const TSale &before, const TSale &sale)
 {
     const auto isSold = [](const TDocLine &line) { return line.article != 0 && line.Counts(); };
-    if (before.doc.client == sale.doc.client || std::ranges::none_of(sale.doc.lines.rows, isSold))
+    if (before.doc.client == sale.doc.client)
         return {};
+    const bool sellsArticles = std::ranges::any_of(sale.doc.lines.rows, isSold);
     QStringList terms;
-    const auto compare = [&terms](const QString &caption, const QString &old, const QString &now) {
-        if (old != now)
+    const auto compare = [&](const QString &caption, const QString &old, const QString &now) {
+        if (sellsArticles && old != now)
             terms << "• " + caption + ": " + old + " (o deste cliente: " + now + ')';
     };
     const auto priceList = [](const TSale &of) {
@@ -238,13 +240,21 @@ static QString TermsThatStay(const TSale &before, const TSale &sale)
     const auto discount = [](const TSale &of) { return QuantityText(of.client.discount) + '%'; };
     compare("Preçário", priceList(before), priceList(sale));
     compare("Desconto", discount(before), discount(sale));
-    if (sale.exemption)
+    if (sellsArticles && sale.exemption)
         terms << "• Documento isento de IVA: " + sale.exemption->exemptionCode + ' ' + sale.exemption->exemption;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        const QString exemption = "• IVA: 0%, " + line.vat.exemptionCode + ' ' + line.vat.exemption;
+        if (!sale.exemption && line.Counts() && line.vat.rate == 0 && !terms.contains(exemption)
+            && DefaultLineVAT(line).rate != 0)
+            terms << exemption;
+    }
     return terms.isEmpty() ? QString() : "As linhas já lançadas ficam como estavam:\r\r" + terms.join('\r');
 }
 
 void TSaleParty::btnEntidadeClick()
 {
+    // Its key leaves the cursor where it was.
+    NIF->Commit();
     const bool supplier = m_sale.IsSupplierOrder();
     TSeleccaoDlg selection({.mode = supplier ? SelMode::Suppliers : SelMode::Clients}, m_form);
     selection.StartAt(m_sale.doc.client);

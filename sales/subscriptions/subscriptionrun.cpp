@@ -49,7 +49,7 @@ public:
     bool Confirm(const QString &, Preset) override { return true; }
     std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
     bool Authorise(const QString &) override { return false; }
-    int ChooseVATRate() override { return 0; }
+    int ChooseVATRate(long double) override { return 0; }
     std::optional<long double> ChoosePrice(int) override { return {}; }
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }
     QStringList ChooseSerialNumbers(const TDocLine &) override { return {}; }

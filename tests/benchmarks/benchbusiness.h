@@ -24,7 +24,7 @@ public:
     bool Confirm(const QString &, Preset) override { return true; }
     std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
     bool Authorise(const QString &) override { return true; }
-    int ChooseVATRate() override { return Company().vatId; }
+    int ChooseVATRate(long double) override { return Company().vatId; }
     std::optional<long double> ChoosePrice(int) override { return {}; }
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { return {}; }
     QStringList ChooseSerialNumbers(const TDocLine &) override { return {}; }

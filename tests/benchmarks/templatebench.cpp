@@ -26,7 +26,7 @@ class TNobody : public TLineAsk, public TIssueAsk
     bool Confirm(const QString &question, Preset) override { Stop(question); }
     std::optional<QString> Input(const QString &prompt, const QString &, int) override { Stop(prompt); }
     bool Authorise(const QString &operation) override { Stop(operation); }
-    int ChooseVATRate() override { Stop(); }
+    int ChooseVATRate(long double) override { Stop(); }
     std::optional<long double> ChoosePrice(int) override { Stop(); }
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &) override { Stop(); }
     QStringList ChooseSerialNumbers(const TDocLine &) override { Stop(); }

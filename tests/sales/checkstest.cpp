@@ -233,6 +233,29 @@ TEST_F(SaleChecks, WhatIsSoldWithoutAPriceIsNamed)
     EXPECT_EQ(Confirmed(Draft(SupplierOrder, supplier, {{drill}})), "ok");
 }
 
+TEST_F(SaleChecks, AnAdvanceThatLowersNoWithholdingIsNamed)
+{
+    const int project = AddArticle("PROJ", "Projeto", 5000, Normal, {{"RET_FONTE_CLI", 11.5}});
+    const auto sale = [&](TClientType type, const std::vector<TItem> &items, long double withheld = 11.5L) {
+        for (const TItem &item : items) {
+            if (item.article == project)
+                ask.Expect("motivo de retenção", "IRS");
+        }
+        TSale made = Draft(type, bakery, items);
+        TDocLine first = made.doc.lines.rows[0];
+        first.withholding = withheld;
+        EXPECT_EQ(Outcome(PutSaleLine(made, 0, first, ask)), "ok");
+        return made;
+    };
+    const std::vector<TItem> lessAdvance{{project}, {project, 1, -2000}};
+    const TSale withheldTwice = sale(Invoice, lessAdvance);
+    ask.Expect("• A linha \"Projeto\" tem preço negativo e não baixa a retenção: são retidos 230,00 € a mais.", "Não");
+    EXPECT_EQ(Confirmed(withheldTwice), "");
+    EXPECT_EQ(Confirmed(sale(Invoice, lessAdvance, 0)), "ok") << "the client withholds nothing";
+    EXPECT_EQ(Confirmed(sale(Invoice, {{project}, {repair, 1, -300}})), "ok") << "a discount";
+    EXPECT_EQ(Confirmed(sale(CreditNote, lessAdvance)), "ok");
+}
+
 TEST_F(SaleChecks, AQuantityThatBecameThePriceIsNamed)
 {
     const int resale = AddPriceList("Revenda");

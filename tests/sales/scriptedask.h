@@ -37,7 +37,7 @@ public:
     std::optional<QString> Input(const QString &prompt, const QString &, int) override { return Next(prompt); }
 
     bool Authorise(const QString &operation) override { return Next(operation) == Yes; }
-    int ChooseVATRate() override { return Next("IVA").value_or("0").toInt(); }
+    int ChooseVATRate(long double) override { return Next("IVA").value_or("0").toInt(); }
     std::optional<long double> ChoosePrice(int) override
     {
         const auto price = Next("Preço");

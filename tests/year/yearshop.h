@@ -36,7 +36,7 @@ public:
     bool Confirm(const QString &, Preset) override { return true; }
     std::optional<QString> Input(const QString &prompt, const QString &value, int) override;
     bool Authorise(const QString &) override { return true; }
-    int ChooseVATRate() override { return wantedVATRate; }
+    int ChooseVATRate(long double) override { return wantedVATRate; }
     std::optional<long double> ChoosePrice(int) override { return {}; }
     std::optional<TArticleKey> ChooseAlternative(const std::vector<TArticleKey> &all) override { return all.front(); }
     QStringList ChooseSerialNumbers(const TDocLine &line) override;

@@ -232,7 +232,7 @@ void TFichaArtigoDlg::LoadLookupLists()
                          .text = VatRateText,
                          .orderBy = "IVA_TAX, IVA_CODE",
                          .menuItem = "TaxasdeIVA1",
-                         .pick = SelectVatRate});
+                         .pick = [] { return SelectVatRate(Company().vatRate); }});
     for (TKeyCombo *units : {Unidades, Unidades2})
         units->SetChoices({.table = "UNIDADES",
                            .key = "ID_UNIDADE",

@@ -12,6 +12,7 @@
 #include "sales/form/saleparty.h"
 #include "sales/form/saleterms.h"
 #include "sales/form/saletotals.h"
+#include "sales/import/saleduplicate.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/frame/fakemainwindow.h"
@@ -659,6 +660,38 @@ TEST_F(SaleForm, ALineStaysOpenWhileItHasNoValidRate)
     EXPECT_EQ(Stored(Save()).lines.rows.at(0).vat.rate, 6);
 }
 
+TEST_F(SaleForm, ASecondEnterTakesTheTypedRateOrTheUsualOne)
+{
+    New();
+    Type("PAO\n");
+    const struct
+    {
+        const char *typed;
+        double taken;
+    } cases[] = {{"16", 16}, {"7", 23}};
+    for (const auto &[typed, taken] : cases) {
+        GoTo(0, VAT);
+        answers.Expect("Taxas de I.V.A.", [](QWidget *rates) { TypeInto(rates, "\n"); });
+        Type(typed + QString('\n'));
+        EXPECT_EQ(form->Sale().doc.lines.rows.at(0).vat.rate, taken) << typed;
+    }
+}
+
+TEST_F(SaleForm, EnterAmongTheListsOfPricesTakesThatOfTheSale)
+{
+    const int earlier = AddPriceList("Manhã");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 3.5 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", earlier}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"PRECOS_MULTIPLOS", true}});
+    New();
+    answers.Expect("Preços", [](QWidget *prices) { TypeInto(prices, "\n"); });
+    Type("VINHO\n");
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 5);
+    GoTo(0, Price1);
+    answers.Expect("Preços", [](QWidget *prices) { TypeInto(prices, "\n"); });
+    Press(Qt::Key_F4);
+    EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 5);
+}
+
 TEST_F(SaleForm, ARefusalLeavesTheTypedDocument)
 {
     New();
@@ -909,9 +942,39 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage();
     New(ClientType::Invoice, bakery);
     Type("MARTELO\n");
+    Press(Qt::Key_Down);
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", bread}}, {{"ART_IVA_ID", Exempt}});
+    Type("PAO\n");
     chooseGarage("• Preçário: Preço de venda (o deste cliente: Revenda)");
+    EXPECT_FALSE(answers.Heard().last().contains("IVA"));
     chooseGarage();
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 10);
+
+    // The copy of what was sold abroad.
+    TSale abroad = Draft(ClientType::Invoice, bakery, {});
+    TDocLine translation = NewSaleLine(abroad);
+    translation.description = "Tradução";
+    translation.price.first = 40;
+    EXPECT_EQ(Outcome(PutSaleLine(abroad, 0, translation, ask)), "ok");
+    ask.Expect("IVA", "14");
+    EXPECT_TRUE(DeclareExempt(abroad, ask));
+    New(ClientType::Invoice, bakery);
+    ask.Expect("originais");
+    EXPECT_EQ(Outcome(DuplicateDocs(form->Sale(), ClientType::Invoice, {Issue(abroad)}, ask)), "ok");
+    form->ShowFilledSale();
+    chooseGarage("ficam como estavam:\r\r• IVA: 0%, M16 Isento artigo 14.º do RITI");
+}
+
+TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
+{
+    AddClient("Quiosque da Praça");
+    New();
+    Type(form->party->NIF, "502011475");
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "quios\n"); });
+    answers.Expect("O NIF 502011475 ");
+    form->party->btnEntidade->click();
+    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
+    form->party->btnEntidade->click();
 }
 
 TEST_F(SaleForm, EnterAtTheCampaignsQuestionChargesThePriceOnTheShelf)

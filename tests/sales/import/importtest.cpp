@@ -103,6 +103,19 @@ TEST_F(SaleImport, AProjectComesWithItsQuoteUnlessAnotherWasTyped)
     }
 }
 
+TEST_F(SaleImport, ATypedTaxNumberThatTheClientsCardLacksIsNamed)
+{
+    for (const auto &[client, lacksIt] : {std::pair(AddClient("Quiosque da Praça"), true), {bakery, false}}) {
+        TSale sale = NewSale({SimplifiedInvoice}, ask);
+        sale.doc.taxNumber = "502011475";
+        const int order = Issue(Order, client, {{bread}});
+        if (lacksIt)
+            ask.Expect("O NIF 502011475 ");
+        ask.Expect("Importar informação extra?");
+        EXPECT_EQ(Outcome(ImportDocs(sale, Order, {order}, ask)), "ok");
+    }
+}
+
 TEST_F(SaleImport, SeveralSourcesAreOfOneClientAndComeWholeOrNotAtAll)
 {
     const int first = Issue(Invoice, bakery, {{hammer}});
