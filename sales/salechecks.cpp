@@ -487,24 +487,21 @@ static QString CreditWarning(const TSale &sale)
            + "\" excedeu o limite de crédito em: " + FormatMask(Company().mask1, excess) + "\r\r";
 }
 
-// An older subscription may have ended before an invoice that is due, in the December before this January, or end a
-// year later. One whose next date was chosen may end before it, or a year after that day. A new one of a whole year
-// whose day has passed may have been invoiced for it elsewhere.
+// A day may belong to another year where it is far ahead, and so may the first one of a whole year that has passed:
+// that may have been invoiced elsewhere. An older subscription may have ended before an invoice that is due.
 static TVerdict ConfirmSubscriptionDays(const TSale &sale, TAsk &ask)
 {
     constexpr int Yearly = 12;
     const QDate end = sale.doc.subscriptionEnd, next = sale.doc.issueDate, today = Today();
-    if (sale.IsNew() && sale.doc.issue.number >= Yearly && next < today
-        && !ask.Confirm(
-            "A avença é faturada pela primeira vez em " + DateText(next) + ", dia que já passou.\r\rO ano está certo?",
-            TAsk::Preset::No))
+    const bool startsInDoubt = sale.doc.issue.number >= Yearly ? next < today : next > today.addMonths(6);
+    if (sale.IsNew() && startsInDoubt
+        && !ask.Confirm("A avença é faturada pela primeira vez em " + DateText(next) + ".\r\rO ano está certo?",
+                        TAsk::Preset::No))
         return TRefusal{{}, "DataEmis"};
-    const bool isLater = end >= today.addYears(1) && end < next.addYears(1);
-    const bool isThisDecember = today.month() == 1 && end.month() == 12 && end.year() == today.year();
-    const bool isDoubtful = sale.IsNew() ? end < next
-                                         : end != sale.loaded.subscriptionEnd
-                                               && (end < today || next <= today || isLater || isThisDecember);
-    if (!end.isValid() || !isDoubtful
+    const bool isFarAhead = end >= today.addMonths(10) && end < next.addYears(1);
+    const bool endsInDoubt =
+        sale.IsNew() ? end < next : end != sale.loaded.subscriptionEnd && (end < today || next <= today || isFarAhead);
+    if (!end.isValid() || !endsInDoubt
         || ask.Confirm(sale.IsNew() ? "A avença termina antes do primeiro processamento, e nunca será faturada."
                                       "\r\rGuardar mesmo assim?"
                                     : "A avença termina em " + DateText(end) + ".\r\rO ano está certo?",

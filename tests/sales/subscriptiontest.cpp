@@ -95,27 +95,30 @@ TEST_F(Subscriptions, OweTheLastPeriodForThreeMonthsAfterTheirEnd)
     }
 }
 
-TEST_F(Subscriptions, AskForTheYearOfAFirstInvoiceThatMayBeNextYears)
+TEST_F(Subscriptions, AskForTheYearOfAFirstInvoiceThatMayBeAnother)
 {
     const struct
     {
         const char *name;
         int months;
         QDate first;
-        bool isAsked;
+        const char *asked;
     } cases[] = {
-        {"yearly, last month", 12, {2026, 2, 10}, true},
-        {"yearly, today", 12, {2026, 3, 2}, false},
-        {"half-yearly, last month", 6, {2026, 2, 10}, false},
+        {"yearly, last month", 12, {2026, 2, 10}, "pela primeira vez em 10-02-2026"},
+        {"yearly, today", 12, {2026, 3, 2}, nullptr},
+        {"yearly, in ten months", 12, {2027, 1, 10}, nullptr},
+        {"half-yearly, last month", 6, {2026, 2, 10}, nullptr},
+        {"half-yearly, in six months", 6, {2026, 9, 2}, nullptr},
+        {"monthly, two months ago", 1, {2027, 1, 10}, "pela primeira vez em 10-01-2027"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         TSale sale = Draft(ClientType::Invoice, garage, {{repair}}, {.isTemplate = true});
         SetIssueDate(sale, c.first);
         sale.doc.issue.number = c.months;
-        if (c.isAsked)
-            ask.Expect("pela primeira vez em 10-02-2026", TScriptedAsk::No);
-        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.isAsked ? "DataEmis" : "");
+        if (c.asked)
+            ask.Expect(c.asked, TScriptedAsk::No);
+        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.asked ? "DataEmis" : "");
     }
 }
 
@@ -135,7 +138,8 @@ TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
         {"two years later", {2026, 4, 1}, {2028, 3, 31}, nullptr},
         {"never", {2026, 3, 1}, {}, nullptr},
         {"in December, typed in January", {2027, 2, 1}, {2027, 12, 31}, "termina em 31-12-2027.", {2027, 1, 8}},
-        {"in November, typed in January", {2027, 2, 1}, {2027, 11, 30}, nullptr, {2027, 1, 8}},
+        {"two months ago, read as next year's", {2026, 11, 1}, {2027, 8, 31}, "termina em 31-08-2027.", {2026, 10, 2}},
+        {"in nine months", {2026, 11, 1}, {2027, 6, 30}, nullptr, {2026, 10, 2}},
         {"in a December that is chosen", {2027, 2, 1}, {2028, 12, 31}, nullptr, {2027, 1, 8}},
     };
     for (const auto &c : cases) {
