@@ -143,6 +143,8 @@ void TMainForm::BuildWindow()
 
 bool TMainForm::StartSession()
 {
+    // Who logs in by touch needs it already.
+    LoadVirtualKeyboardSetting();
     while (ConnectDatabase(RescueLostDatabase)) {
         const TDamageWatch damage;
         try {
@@ -276,7 +278,6 @@ void TMainForm::LoadMenuSettings()
     check("VerificarSuportedirectonoarranque1", SupportCheckSetting);
     // The next user may not have the right to switch it off, nor know that it is on.
     FindMenuItem(menuBar(), "mnuRecuperacaoDocs")->setChecked(false);
-    LoadVirtualKeyboardSetting();
     FindMenuItem(menuBar(), "Tecladovirtual1")->setChecked(VirtualKeyboardOn());
     ApplyModules();
     const TContactos contacts = ReadContactData();

@@ -11,11 +11,15 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QLineF>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QTextEdit>
 #include <QToolButton>
+
+#include <optional>
+#include <utility>
 
 static const char *const Setting = "VirtualKeyBoard";
 static constexpr int RoomForForms = 570;
@@ -279,10 +283,29 @@ public:
         if (event->type() == QEvent::MouseButtonRelease && TakesText(focused)
             && (object == focused || focused->isAncestorOf(qobject_cast<QWidget *>(object))))
             Follow(focused);
-        return false;
+        if (event->type() == QEvent::MouseButtonDblClick)
+            m_lastTap.reset();
+        // The widgets around the one that was hit hear of it too, but not from outside.
+        return event->type() == QEvent::MouseButtonPress && object->isWidgetType() && event->spontaneous()
+               && DoubleClicks(object, *static_cast<QMouseEvent *>(event));
     }
 
 private:
+    // Qt forgets a tap when the next one is a pixel beside it, as those of a finger are.
+    bool DoubleClicks(QObject *object, const QMouseEvent &tap)
+    {
+        constexpr int Reach = 25;
+        const auto last = std::exchange(m_lastTap, TTap{tap.timestamp(), tap.globalPosition()});
+        if (!last || tap.button() != Qt::LeftButton
+            || tap.timestamp() - last->time > quint64(QApplication::doubleClickInterval())
+            || QLineF(last->place, tap.globalPosition()).length() > Reach)
+            return false;
+        QMouseEvent second(QEvent::MouseButtonDblClick, tap.position(), tap.scenePosition(), tap.globalPosition(),
+                           tap.button(), tap.buttons(), tap.modifiers(), tap.pointingDevice());
+        QCoreApplication::sendEvent(object, &second);
+        return true;
+    }
+
     // Without a right button there is no other way to the menu of a list.
     static void OfferMenu(QAbstractItemView *list)
     {
@@ -306,7 +329,14 @@ private:
         connect(button, &QToolButton::clicked, list, [list] { RequestMenu(list->viewport()); });
     }
 
+    struct TTap
+    {
+        quint64 time;
+        QPointF place;
+    };
+
     QPointer<TGrlTeclaDlg> m_keyboard;
+    std::optional<TTap> m_lastTap;
 };
 
 }  // namespace

@@ -21,7 +21,8 @@ static const QString SessionFolderPrefix = "mercalo-sessao-";
 static bool ScreenIsLargeEnough()
 {
     const QSize screen = QApplication::primaryScreen()->size();
-    if (screen.width() >= SmallestScreen.width() && screen.height() >= SmallestScreen.height())
+    // Wayland may enlarge what X draws, and then tells it of fewer pixels than there are.
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY") || SmallestScreen.boundedTo(screen) == SmallestScreen)
         return true;
     ShowGrlMessage("Este programa precisa de uma resolução minima de 800 x 600.", GrlKind::Error);
     return false;

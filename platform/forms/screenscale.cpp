@@ -4,11 +4,19 @@
 #include <QScreen>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
-double ScaleFor(int lines)
+double ScaleFor(const QSize &room, double desktopScale)
 {
-    // Quarters, so that most lines still fall on whole pixels.
+    constexpr double SmallestWidth = 800;
+    constexpr double SmallestHeight = 600;
+    const double fitting = std::min(room.width() / SmallestWidth, room.height() / SmallestHeight);
+    // Below the size of a pixel, Qt leaves parts of the windows unpainted.
+    if (fitting < 1)
+        return std::max(std::floor(fitting * 100) / 100, 1 / desktopScale);
+    // An upright screen has no more room than a wide one. Quarters, so that most lines still fall on whole pixels.
+    const int lines = std::min(room.width(), room.height());
     return lines < 1600 ? 1 : std::clamp(std::floor(lines / 1080.0 * 4) / 4, 1.0, 4.0);
 }
 
@@ -23,17 +31,18 @@ QSize GrownSize(const QSize &usual, const QSize &screen)
 
 void ScaleToScreen(int &argc, char **argv)
 {
-    for (const char *chosen : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"}) {
-        if (qEnvironmentVariableIsSet(chosen))
-            return;
-    }
-    int lines = 0;
+    double scale = 1;
     {
         // Only an application knows its screens, and the one that runs cannot be scaled any more.
         const QGuiApplication probe(argc, argv);
         if (const QScreen *screen = QGuiApplication::primaryScreen())
-            lines = screen->geometry().height();
+            scale = ScaleFor(screen->size(), screen->devicePixelRatio());
     }
-    if (const double scale = ScaleFor(lines); scale > 1)
-        qputenv("QT_SCALE_FACTOR", QByteArray::number(scale));
+    constexpr const char *Factor = "QT_SCALE_FACTOR";
+    const bool chosen = std::ranges::any_of(std::array{Factor, "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"},
+                                            [](const char *name) { return qEnvironmentVariableIsSet(name); });
+    if (scale < 1 || (scale > 1 && !chosen)) {
+        const double before = qgetenv(Factor).toDouble();
+        qputenv(Factor, QByteArray::number(before > 0 ? before * scale : scale));
+    }
 }

@@ -3,6 +3,7 @@
 #include "certification/seal.h"
 #include "frame/company/company.h"
 #include "frame/data/sql.h"
+#include "frame/forms/virtualkeyboard.h"
 #include "frame/login/grlloginsetdlg.h"
 #include "frame/login/passwddlg.h"
 #include "frame/start/connection.h"
@@ -87,14 +88,18 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
     EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "S");
 
     form.findChild<TDocBar *>()->Select(&DocKinds()[0]);
+    EXPECT_TRUE(SetWorkstationSetting("VirtualKeyBoard", "1"));
     answers.Expect("Utilizador", [](QWidget *window) {
         auto *login = static_cast<TPasswordDlg *>(window);
+        EXPECT_TRUE(QTest::qWaitFor([login] { return login->findChild<TGrlTeclaDlg *>(); }))
+            << "a touch screen has no other keyboard";
         login->Edit1->setText("zor");
         login->Edit2->setText("segredo1");
         QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
     });
     form.LogOff();
     EXPECT_TRUE(form.isVisible()) << "the next user's session";
+    EXPECT_TRUE(ToggleVirtualKeyboardSetting());
 
     form.close();
     EXPECT_EQ(GetFldVal("USERS", "CODIGO_UTILIZADOR = 1", "UTILIZACAO").toString(), "N");

@@ -6,6 +6,7 @@
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPointingDevice>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTableWidget>
@@ -126,6 +127,49 @@ TEST_F(KeyboardTest, ListOffersItsMenu)
     ASSERT_TRUE(button);
     button->click();
     EXPECT_EQ(menus, 1);
+}
+
+TEST_F(KeyboardTest, FingersDoubleClickWithoutHittingTheSamePixel)
+{
+    QTableWidget list(4, 1, &form);
+    form.setGeometry(0, 0, 700, 300);
+    list.resize(form.size());
+    list.setColumnWidth(0, 600);
+    list.show();
+    int opened = 0;
+    QObject::connect(&list, &QTableWidget::cellDoubleClicked, [&] { ++opened; });
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    const auto tap = [&screen](QWidget *on, const QPoint &at) {
+        QTest::touchEvent(on, screen.get()).press(0, at);
+        QTest::touchEvent(on, screen.get()).release(0, at);
+    };
+    const struct
+    {
+        const char *name;
+        QList<QPoint> taps;
+        int opened;
+    } cases[] = {{"once", {{20, 10}}, 0},
+                 {"beside it", {{20, 10}, {38, 14}}, 1},
+                 {"on the same pixel", {{20, 10}, {20, 10}}, 1},
+                 {"three times", {{20, 10}, {22, 11}, {25, 12}}, 1},
+                 {"far away", {{20, 10}, {60, 10}}, 0},
+                 {"on the next row", {{20, 24}, {20, 38}}, 0}};
+    int x = 0;  // Each case is out of reach of the one before.
+    for (const auto &c : cases) {
+        opened = 0;
+        for (const QPoint &at : c.taps)
+            tap(list.viewport(), at + QPoint(x, 0));
+        EXPECT_EQ(opened, c.opened) << c.name;
+        x += 100;
+    }
+    list.hide();
+
+    form.name->setFocus();
+    ASSERT_TRUE(Shown());
+    QPushButton *key = Key("o");
+    for (const QPoint &at : {QPoint(10, 10), QPoint(14, 12), QPoint(11, 15)})
+        tap(key, at);
+    EXPECT_EQ(form.name->text(), "ooo");
 }
 
 TEST_F(KeyboardTest, StaysClearOfTheField)

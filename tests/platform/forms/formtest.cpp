@@ -291,15 +291,31 @@ TEST(Component, KeepsItsStateAndIsFound)
     EXPECT_EQ(Tag(menu), 0);
 }
 
-TEST(ScreenScale, OnlyLargeScreensAreScaled)
+TEST(ScreenScale, KeepsTextsLegibleAndRoomForTheForms)
 {
     const struct
     {
-        int lines;
-        double scale;
-    } cases[] = {{600, 1}, {1080, 1}, {1440, 1}, {1600, 1.25}, {2160, 2}, {4320, 4}};
-    for (const auto &c : cases)
-        EXPECT_EQ(ScaleFor(c.lines), c.scale) << c.lines;
+        const char *name;
+        QSize pixels;
+        double desktopScale;
+        double scale;  // of both together
+    } cases[] = {{"smallest", {800, 600}, 1, 1},
+                 {"usual", {1920, 1080}, 1, 1},
+                 {"below the limit", {2560, 1440}, 1, 1},
+                 {"above it", {2560, 1600}, 1, 1.25},
+                 {"4K", {3840, 2160}, 1, 2},
+                 {"8K", {7680, 4320}, 1, 4},
+                 {"4K that the desktop scales", {3840, 2160}, 2, 2},
+                 {"upright", {1080, 1920}, 1, 1},
+                 {"upright 4K", {2160, 3840}, 1, 2},
+                 {"scaled too much", {1600, 900}, 2, 1.5},
+                 {"upright and scaled", {1200, 1920}, 2, 1.5},
+                 {"all its pixels needed", {800, 600}, 1.75, 1},
+                 {"too small", {640, 480}, 2, 1}};
+    for (const auto &c : cases) {
+        const QSize room = c.pixels / c.desktopScale;
+        EXPECT_NEAR(c.desktopScale * ScaleFor(room, c.desktopScale), c.scale, 0.01) << c.name;
+    }
 }
 
 TEST(ScreenScale, WindowsGrowWithTheScreenButNeverShrink)
