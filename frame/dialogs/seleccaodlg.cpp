@@ -326,18 +326,27 @@ void TSeleccaoDlg::SearchOnEnter()
 // In the place of what was sought before. Goods that are scanned before the client is chosen belong to the lines.
 void TSeleccaoDlg::SearchForScan(const QString &code)
 {
-    // It is the next article.
-    if (!m_ambiguous.isEmpty() && parentWidget()) {
-        if (SearchBox()->text() != m_ambiguous) {
-            SearchBox()->setText(m_ambiguous);
-            ApplySearch(TSelectionQuery::Whole);
-        }
+    if (m_selection.ListsArticles()) {
+        // It is a reference, and no reason to search by it the next time.
+        m_remembersField = false;
+        Pesquisa->setCurrentIndex(0);
+        ShowSearchBox();
+    }
+    // While one of a few has to be chosen, what is none of them is the next article.
+    const bool isNext = m_selection.articleCondition.isEmpty() ? !m_ambiguous.isEmpty() : !m_selection.HasArticle(code);
+    if (isNext && parentWidget()) {
+        m_typing->stop();
+        SearchBox()->setText(m_ambiguous);
+        if (m_selection.text != m_ambiguous)
+            SearchOnEnter();
         HandDown(parentWidget(), code, true);
         return;
     }
     SearchBox()->selectAll();
     SearchBox()->insert(code);
     SearchOnEnter();
+    if (m_selection.ListsArticles() && !QuerySel->IsEmpty())
+        m_ambiguous = code;
     if (m_selection.ListsParties() && QuerySel->IsEmpty() && parentWidget()) {
         PesquisaChange();
         HandDown(parentWidget(), code, true);

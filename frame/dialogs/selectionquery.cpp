@@ -2,6 +2,7 @@
 
 #include "frame/company/doctypes.h"
 #include "frame/data/batchname.h"
+#include "frame/data/rows.h"
 #include "frame/data/sql.h"
 #include "platform/text/text1252.h"
 #include "platform/text/typed.h"
@@ -195,4 +196,16 @@ QString TSelectionQuery::SQL() const
         return Rows() + " ORDER BY " + (order.isEmpty() ? "2 DESC, 1 DESC" : order);
     return Rows() + SearchCondition() + " ORDER BY " + (order.isEmpty() ? "1" : order)
            + (ListsArticles() && !ListsAllArticles() ? QString(", ") + BatchOrder : QString());
+}
+
+bool TSelectionQuery::HasArticle(const QString &code) const
+{
+    return std::ranges::any_of(std::array{SelMode::Articles, SelMode::ArticlesByBarcode}, [&](int referenceMode) {
+        TSelectionQuery whole = *this;
+        whole.mode = referenceMode;
+        whole.field = 0;
+        whole.text = code;
+        whole.match = Whole;
+        return RowExists(whole.SQL());
+    });
 }

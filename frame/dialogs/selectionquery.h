@@ -45,6 +45,8 @@ struct TSelectionQuery
     QStringList SearchFields() const;
     bool SearchesNumber() const;
     QString SQL() const;
+    // Whether one of these articles has the code, as its reference or barcode.
+    bool HasArticle(const QString &code) const;
 
 private:
     QString Rows() const;

@@ -111,12 +111,16 @@ static bool IsAccent(xcb_keysym_t symbol)
     return symbol >= XK_dead_grave && symbol <= XK_dead_horn;
 }
 
+static bool IsCommand(const TKey &key)
+{
+    return key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1);
+}
+
 // Also when it is let go.
 static bool IsOfText(const TKey &key)
 {
     const xcb_keysym_t symbol = SymbolOf(key);
-    const bool isCommand = key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1);
-    return !isCommand && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol) || IsAccent(symbol));
+    return !IsCommand(key) && symbol != XK_space && (symbol < XK_ISO_Lock || IsKeypad(symbol) || IsAccent(symbol));
 }
 
 static bool Writes(const TKey &key)
@@ -235,16 +239,17 @@ void TKeyQueue::timerEvent(QTimerEvent *)
 // Qt may miss that a window has got the keyboard. Time in which the program itself pauses does not count.
 void TKeyQueue::AwaitWindow()
 {
-    constexpr int Enough = 500 / Pause, TooMany = 3000 / Pause;
+    constexpr int Enough = 500 / Pause;
     const QWidget *active = QApplication::activeWindow();
     const QWidget *front = FrontWindow();
     if ((active && active == front) || ++m_looks % Enough != 0)
         return;
-    TKeysInTurn::GiveKeyboardTo(front ? front : KeyboardOwner());
-    // Nobody expects them any more.
-    if (m_looks == TooMany) {
-        m_waiting.clear();
-        QApplication::beep();
+    const QWidget *owner = KeyboardOwner();
+    TKeysInTurn::GiveKeyboardTo(front ? front : owner);
+    // Whoever comes back from another program expects his text, but no button to be pressed any more.
+    for (TWaiting &waiting : m_waiting) {
+        if (!owner)
+            waiting.window = nullptr;
     }
 }
 
@@ -254,6 +259,8 @@ bool TKeyQueue::MayEnter(const TWaiting &waiting)
         return true;
     if (Writes(waiting.key))
         return m_wrote = true;
+    if (IsCommand(waiting.key))
+        return false;
     switch (SymbolOf(waiting.key)) {
     case XK_space: return m_wrote;
     case XK_Return:

@@ -18,6 +18,7 @@
 #include "purchases/form/etiq2std.h"
 #include "purchases/print/purchaseprint.h"
 #include "purchases/purchaseposting.h"
+#include "sales/form/articlesearch.h"
 
 static constexpr const char *Look = R"(
     #lbTitulo { font-size: 16pt; font-weight: 600; }
@@ -199,7 +200,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
         On(button, &QPushButton::clicked, work);
     }
     // Whoever scans here means the goods, wherever the cursor is.
-    new TScanInbox(
+    auto *inbox = new TScanInbox(
         FlatButton2, [this] { return m_purchase.editable; },
         [this, codes](const QString &code, bool scanned) {
             if (!scanned)
@@ -207,6 +208,9 @@ void TDocumentoEntradaDlg::PrepareButtons()
             m_scanned = m_scanned + QStringList(code) + TScanInbox::TakeCodes(this, false);
             TellFailureOf(this, [&] { EditLines<TDocEntMercDlg>(codes); });
         });
+    inbox->claims = [this](const QString &code, const QString &behind) {
+        return !m_purchase.imported && MeansArticle(code, behind.isEmpty(), m_purchase.doc.referenceKind);
+    };
     const TSupplierType type = m_purchase.doc.type;
     FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));
     FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);

@@ -115,6 +115,19 @@ TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget
     return FindAndChoose(sale, typed, owner, true).value_or(TArticleSearch());
 }
 
+bool MeansArticle(const QString &code, bool mayBeNumber, TReferenceKind kind)
+{
+    if (mayBeNumber && code.size() < ShortestBarcode)
+        return false;
+    TSale sale;
+    sale.referenceKind = kind;
+    try {
+        return HasExactReference(sale, code);
+    } catch (const EDatabaseError &) {
+        return true;  // Whoever takes it says so, and names it.
+    }
+}
+
 TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner)
 {
     if (const auto found = FindAndChoose(sale, code, owner, true))

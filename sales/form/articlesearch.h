@@ -27,6 +27,9 @@ TArticleSearch ChooseByScan(TSale &sale, const QString &code, QWidget *owner);
 // The same without a word, for a list of references, and whether that would find any.
 bool HasExactReference(TSale &sale, const QString &typed);
 TArticleSearch ChooseByExactReference(TSale &sale, const QString &typed, QWidget *owner);
+// Whether a code that was scanned into a text field means an article of the lines. A short one that may be a document's
+// number is that, though an article may have it too.
+bool MeansArticle(const QString &code, bool mayBeNumber, TReferenceKind kind = TReferenceKind::Internal);
 // From the list, with what was typed of a reference as its search.
 TArticleSearch ChooseFromList(const TSale &sale, const QString &typed, QWidget *owner);
 // Nobody is asked when no description begins so.

@@ -98,7 +98,7 @@ void TSaleLineEntry::ConnectGrid()
     DBGridDump->onLineEnd = [this](int row) { return GoOnBelow(row); };
     DBGridDump->onScan = [this](const QString &code) { TellFailureOf(m_form, [&] { Scan(code); }, code); };
     DBGridDump->findChild<TScanInbox *>()->claims = [this](const QString &code, const QString &behind) {
-        return Claims(code, behind);
+        return !TakesLinesByImport(m_sale) && MeansArticle(code, behind.isEmpty(), m_sale.referenceKind);
     };
     On(DBGridDump, &TLineGrid::ButtonClicked, [this] { DBGridDumpEditButtonClick(DBGridDump->currentIndex()); });
     On(DBGridDump->selectionModel(), &QItemSelectionModel::currentChanged,
@@ -378,19 +378,6 @@ void TSaleLineEntry::Scan(const QString &code)
     // Nobody was told of it yet.
     if (begun.description.isEmpty() && !begun.reference.isEmpty() && begun.reference != m_soughtInVain)
         m_ask.Tell('"' + begun.reference + "\" não foi lançado: faltava o Enter antes de ler o código seguinte.");
-}
-
-// From a text field of the head, where other codes are text. A short one that stands alone there is an order's number,
-// though an article may have it too.
-bool TSaleLineEntry::Claims(const QString &code, const QString &behind)
-{
-    if (TakesLinesByImport(m_sale) || (behind.isEmpty() && code.size() < ShortestBarcode))
-        return false;
-    try {
-        return HasExactReference(m_sale, code);
-    } catch (const EDatabaseError &) {
-        return true;  // Scan will say so, and name it.
-    }
 }
 
 // Answers the last line that was inserted.

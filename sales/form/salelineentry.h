@@ -66,7 +66,6 @@ private:
     bool LookUp(const QModelIndex &cell);
     void PutFound(int row, const TArticleSearch &found, bool scanned);
     void Scan(const QString &code);
-    bool Claims(const QString &code, const QString &behind);
     TInsertedLine Insert(const TArticleSearch &found, std::optional<long double> quantity = {});
     void GoOnAfter(const TInsertedLine &inserted, bool scanned);
     void HintAtPrice(int article);

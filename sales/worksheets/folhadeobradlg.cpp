@@ -74,15 +74,6 @@ void TFolhadeObraDlg::PrepareLabour()
     }
 }
 
-static bool HasArticle(const QString &code)
-{
-    return std::ranges::any_of(std::array{SelMode::Articles, SelMode::ArticlesByBarcode}, [&code](int mode) {
-        return RowExists(TSelectionQuery{
-            .mode = mode, .companyId = CurrentCompanyId(), .text = code, .match = TSelectionQuery::Whole}
-                             .SQL());
-    });
-}
-
 // Sheets name their articles by the internal one.
 static QString ReferenceOf(const QString &code)
 {
@@ -106,7 +97,7 @@ void TFolhadeObraDlg::PrepareLines()
     // Wherever the cursor is, a scanned code is one more article.
     DbGridDump->onScan = [this](const QString &code) {
         const auto take = [&] {
-            if (!HasArticle(code))
+            if (!TSelectionQuery{.companyId = CurrentCompanyId()}.HasArticle(code))
                 return TellUnknownArticle(code, this);
             const QModelIndex cell = DbGridDump->currentIndex();
             m_lines->setData(cell, ReferenceOf(code), Qt::EditRole);
@@ -116,10 +107,8 @@ void TFolhadeObraDlg::PrepareLines()
             TellFailureOf(this, take, code);
     };
     // The cursor begins in the description of the job, which is no article's code.
-    DbGridDump->findChild<TScanInbox *>()->claims = [this](const QString &code, const QString &) {
-        bool claimed = false;
-        TellFailureOf(this, [&] { claimed = HasArticle(code); }, code);
-        return claimed;
+    DbGridDump->findChild<TScanInbox *>()->claims = [](const QString &code, const QString &) {
+        return MeansArticle(code, false);
     };
     DbGridDump->addActions({RemoverArtigo1, RemoverTodos1});
     DbGridDump->setContextMenuPolicy(Qt::ActionsContextMenu);

@@ -290,6 +290,23 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
         EXPECT_EQ(form->DocDataEmiss->Date(), issued) << "nor a date";
         EXPECT_EQ(form->DocDataVenc->Date(), due);
     }
+    form->NRef->setFocus();
+    ScanInto(form.get(), "11");
+    EXPECT_EQ(form->NRef->text(), "11") << "an invoice may have that number";
+    for (const QString typed : {"FT 26/4", ""}) {
+        form->NRef->setFocus();
+        form->NRef->clear();
+        TypeAtPace(form.get(), typed, 90, 60);
+        answers.Expect("Mercadoria", [&lines](QWidget *window) {
+            auto *opened = static_cast<TDocEntMercDlg *>(window);
+            ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == lines + 1);
+            opened->FlatButton4->click();
+        });
+        ScanInto(form.get(), "5601234567892");
+        ++lines;
+        EXPECT_EQ(form->NRef->text(), typed);
+        EXPECT_EQ(form->Purchase().doc.reference, typed);
+    }
 }
 
 TEST_F(PurchaseFormTest, GoodsThatAreScannedOverTheLastQuestionComeInToo)

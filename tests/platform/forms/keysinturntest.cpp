@@ -99,12 +99,16 @@ TEST_F(KeysInTurn, DISABLED_ReachAWindowThatQtDoesNotKnowToHaveTheKeyboard)
     EXPECT_EQ(pressed, 1);
 }
 
-TEST_F(KeysInTurn, DISABLED_AreForgottenWhenTheUserStaysInAnotherProgram)
+TEST_F(KeysInTurn, DISABLED_WriteAndPressNothingWhenTheUserComesBackFromAnotherProgram)
 {
+    int pressed = 0;
+    QShortcut save({"Alt+G"}, &edit, [&pressed] { ++pressed; });
+    QShortcut saveToo({"Ctrl+Return"}, &edit, [&pressed] { ++pressed; });
+    QObject::connect(&edit, &QLineEdit::returnPressed, [&] { edit.insert("."); });
     QWindow other;
     {
         const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, &edit);
-        Press({"key", "1"});
+        Press({"key", "Return", "1", "2", "ctrl+Return", "Return", "alt+g"});
         QTest::qWait(500);
         other.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
@@ -115,9 +119,10 @@ TEST_F(KeysInTurn, DISABLED_AreForgottenWhenTheUserStaysInAnotherProgram)
     }
     other.close();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
-    Press({"key", "2"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !edit.text().isEmpty(); }));
-    EXPECT_EQ(edit.text().toStdString(), "2");
+    Press({"key", "3"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return edit.text().endsWith('3'); }));
+    EXPECT_EQ(edit.text().toStdString(), "12.3");
+    EXPECT_EQ(pressed, 0);
 }
 
 TEST(KeysInTurnScans, DISABLED_AreWholeThoughAQuestionOpensAndClosesAmongThem)

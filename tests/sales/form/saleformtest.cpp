@@ -308,6 +308,45 @@ TEST_F(SaleForm, WhatIsScannedWhileAnArticleIsChosenIsSoldToo)
     ScanInto(form.get(), WineCode);
     form->activateWindow();
     ASSERT_EVENTUALLY(Lines() == "1 VINHO, 1 PAO, 1 MARTELO");
+
+    answers.Expect("Seleção de Artigo", [](QWidget *list) {
+        ScanInto(list, WineCode);
+        ScanInto(list, BreadCode);
+        ASSERT_TRUE(list->isVisible()) << "which wine it is";
+        static_cast<TSeleccaoDlg *>(list)->FSel->click();
+    });
+    Press(Qt::Key_F3);
+    form->activateWindow();
+    ASSERT_EVENTUALLY(Lines() == "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO");
+}
+
+TEST_F(SaleForm, WhatIsScannedOverAChoiceGroupPicksAnAlternativeOrIsSoldNext)
+{
+    const int group = AddArticle("PRENDA", "Prenda", 0, Normal, {{"TIPO_COMPOSTO", TComposite::ChoiceGroup}});
+    for (const int article : {wine, bread})
+        InsertRow("COMPOSTO", {{"ID_EMPRESA", 1}, {"CODIGO_REFERENTE", group}, {"ID_ARTIGO", article}});
+    // As other articles begin, and their descriptions.
+    AddArticle("PA", "Pilha", 2, Normal);
+    AddArticle("TINTO", "Corante", 3, Normal);
+    for (const char *field : {"0", "1", "3"}) {
+        SCOPED_TRACE(field);
+        std::ignore = SetAppProp("LAST_SEL_1", {.prop1 = field});
+        New();
+        answers.Expect("Seleção de Artigo", [](QWidget *selection) {
+            auto *dialog = static_cast<TSeleccaoDlg *>(selection);
+            QTest::keyClick(dialog->focusWidget(), Qt::Key_Down);
+            const int chosen = dialog->QuerySel->Value("ID_ARTIGO").toInt();
+            for (const QString &code : {HammerCode, QString("PA"), QString("TINTO")})
+                ScanInto(dialog, code);
+            ASSERT_TRUE(dialog->isVisible()) << "which present it is";
+            EXPECT_EQ(dialog->QuerySel->Value("ID_ARTIGO").toInt(), chosen);
+            ScanInto(dialog, BreadCode);
+        });
+        ScanInto(form.get(), "PRENDA");
+        form->activateWindow();
+        ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO, 1 PA, 1 TINTO");
+        EXPECT_EQ(GetAppProp("LAST_SEL_1").prop1, field);
+    }
 }
 
 TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
