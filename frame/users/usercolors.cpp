@@ -74,7 +74,8 @@ public:
         setCursor(Qt::PointingHandCursor);
     }
 
-    bool HasPicture() const { return !m_picture.isNull(); }
+    // Through Xwayland the screen is black.
+    bool HasPicture() const { return !m_picture.isNull() && !qEnvironmentVariableIsSet("WAYLAND_DISPLAY"); }
 
     QColor color;
 

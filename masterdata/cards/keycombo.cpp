@@ -5,13 +5,42 @@
 #include "frame/menus/mainwindow.h"
 #include "frame/start/session.h"
 #include "masterdata/tables/referencetables.h"
+#include "platform/forms/keys.h"
+#include "platform/paper/reporttext.h"
 
-#include <QKeyEvent>
+#include <QApplication>
+#include <QStandardItemModel>
 #include <QStyleOptionComboBox>
 #include <QToolButton>
 
+namespace {
+
+// Finds what is typed without regard to accents: a closed list gets the letters alone.
+class TEntries : public QStandardItemModel
+{
+public:
+    using QStandardItemModel::QStandardItemModel;
+
+    QModelIndexList match(const QModelIndex &start, int role, const QVariant &value, int hits,
+                          Qt::MatchFlags flags) const override
+    {
+        if (role != Qt::DisplayRole || !flags.testFlag(Qt::MatchStartsWith))
+            return QStandardItemModel::match(start, role, value, hits, flags);
+        const QString typed = FoldForSearch(value.toString());
+        for (int i = 0; i < rowCount(); ++i) {
+            const QModelIndex entry = index((start.row() + i) % rowCount(), 0);
+            if (FoldForSearch(entry.data().toString()).startsWith(typed))
+                return {entry};
+        }
+        return {};
+    }
+};
+
+}  // namespace
+
 TKeyCombo::TKeyCombo(QWidget *parent) : QComboBox(parent), btTabAux(new QToolButton(this))
 {
+    setModel(new TEntries(0, 1, this));
     // A long entry must not widen the card.
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(6);
@@ -110,6 +139,11 @@ void TKeyCombo::keyPressEvent(QKeyEvent *event)
         Q_EMIT activated(-1);
     } else if (event->key() == Qt::Key_Insert && MayOpenTable()) {
         OpenTable();
+    } else if (TypesText(event) && (event->key() != Qt::Key_Space || !m_typing.hasExpired())) {
+        m_typing.setRemainingTime(QApplication::keyboardInputInterval());
+        // The space within a name must not open the list.
+        QKeyEvent letter(event->type(), Qt::Key_unknown, event->modifiers(), event->text());
+        QComboBox::keyPressEvent(&letter);
     } else {
         QComboBox::keyPressEvent(event);
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QVariantMap>
 
 #include <functional>
@@ -61,5 +62,6 @@ private:
     void Offer(const TChoices &choices, const QList<std::pair<QString, int>> &entries);
 
     TChoices m_choices;
-    int m_offered = 0;  // the entries behind these are only in use
+    int m_offered = 0;        // the entries behind these are only in use
+    QDeadlineTimer m_typing;  // the next letter belongs to the same name
 };

@@ -83,6 +83,8 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     });
     connect(btMapa, &QPushButton::clicked, this, [this] { ShowMap(FMorada, FCPostal); });
     connect(btMapa2, &QPushButton::clicked, this, [this] { ShowMap(FMorada2, FCPostal2); });
+    for (QPushButton *map : {btMapa, btMapa2})
+        map->setToolTip("Obter localização no mapa (Google maps)");
     connect(btEMail, &QPushButton::clicked, this, [this] {
         const QUrl message = MailUrl(FEMail->text());
         if (message.isValid())
@@ -184,6 +186,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                         {"2ª Morada", Row{Fill(FMorada2), btMapa2}},
                         {"2ª Localidade", FLocalidade2},
                         {"2º Código Postal", FCPostal2},
+                        {"Carga neste posto", lstCarga},
                     }},
                 Tab{"&Registo",
                     Fields{
@@ -191,7 +194,6 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                         {"", Row{chkDtRegisto, DtRegisto, Stretch}},
                         {"Conservatória", FCONSERVATORIA},
                         {"Cap. Social", Row{FCAPITAL, Stretch}},
-                        {"Carga neste posto", lstCarga},
                     }},
                 Tab{"M&oedas",
                     Row{

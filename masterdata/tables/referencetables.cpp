@@ -7,6 +7,7 @@
 #include "masterdata/cards/cardlist.h"
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/vatrates.h"
+#include "printing/preview/grlimpres.h"
 #include "screens/list/listrows.h"
 
 namespace {
@@ -367,6 +368,9 @@ void ShowReferenceTable(const QString &table)
         list->lb2Cab->setText("Empresa: " + Company().name);
         list->lb2Cab->show();
     }
+    std::optional<TLandscapeLists> landscape;
+    if (table == "PUBLIC_TECNICAS")
+        landscape.emplace();
     list->ShowModal();
 }
 

@@ -13,6 +13,13 @@ inline bool OnlyShifts(const QKeyEvent *event)
     return event->key() == Qt::Key_Shift || event->key() == Qt::Key_AltGr || event->key() == Qt::Key_CapsLock;
 }
 
+// The user goes to a control, which does not just get the keyboard back with its window or from the program.
+inline bool IsEntered(const QEvent *event)
+{
+    return event->type() == QEvent::FocusIn
+           && static_cast<const QFocusEvent *>(event)->reason() <= Qt::BacktabFocusReason;
+}
+
 // The keypad's keys count as plain ones.
 inline Qt::KeyboardModifiers HeldKeys(const QKeyEvent *event)
 {

@@ -149,14 +149,19 @@ private:
 };
 extern const TSharedPreview GrlImpres;
 
-// Lists are printed on their side until the scope ends.
-class TLandscapeLists
+// Lists are printed that way until the scope ends.
+class TTurnedLists
 {
 public:
-    TLandscapeLists() = default;
-    ~TLandscapeLists() { GrlImpres->GrlPrinterSet(m_usual); }
-    Q_DISABLE_COPY(TLandscapeLists)
+    explicit TTurnedLists(QPageLayout::Orientation orientation) : m_usual(GrlImpres->GrlPrinterSet(orientation)) {}
+    ~TTurnedLists() { GrlImpres->GrlPrinterSet(m_usual); }
+    Q_DISABLE_COPY(TTurnedLists)
 
 private:
-    QPageLayout::Orientation m_usual = GrlImpres->GrlPrinterSet(QPageLayout::Landscape);
+    QPageLayout::Orientation m_usual;
+};
+
+struct TLandscapeLists : TTurnedLists
+{
+    TLandscapeLists() : TTurnedLists(QPageLayout::Landscape) {}
 };

@@ -93,6 +93,8 @@ void TDistLotesDlg::ConnectControls()
 
 bool TDistLotesDlg::eventFilter(QObject *object, QEvent *event)
 {
+    if (IsEntered(event))
+        FPesquisa->clear();
     if (event->type() != QEvent::KeyPress || !IsEnter(static_cast<QKeyEvent *>(event)))
         return TGrlForm::eventFilter(object, event);
     Search();

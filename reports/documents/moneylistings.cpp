@@ -110,6 +110,7 @@ static TListing Receipts(const TReportRequest &)
 static TListing Payments(const TReportRequest &)
 {
     using namespace PurchaseCol;
+    const QString states = "CODIGO_ESTADO IN " + SQLList({DocState::Open, DocState::Closed, DocState::Cancelled});
     return {.title = "Pagamentos",
             .table = "CABPAG_FORN",
             // A payment names its one document, or with a negative number the group of its documents.
@@ -132,7 +133,7 @@ static TListing Payments(const TReportRequest &)
                               "COALESCE(NULLIF(D.NOSSA_REFERENCIA, ''), A.NOSSA_REFERENCIA)", 15),
                         Plain("Dt.Doc.Ass.", "DTDOCREF", "A.DATA_EMISSAO", 10),
                         Paid(SignedPurchase("COALESCE(G.RA_VALOR_LIQUIDADO1, D.VALOR_TOTAL1)", "A")),
-                        Plain("Estado", "DescEst", StateName(), 10).Picking(Choices::States()),
+                        Plain("Estado", "DescEst", StateName(), 10).Picking(Choices::States(states)),
                         Plain("Núm.Forn.", "NUMFORN", OfSupplier("NUMERO"), 6),
                         Supplier(25),
                         TaxNumber(),

@@ -110,11 +110,9 @@ bool TInventarioGlobalDlg_S::eventFilter(QObject *object, QEvent *event)
         box ? Search(box) : DBGridArtigos->Rows->Next();
         return true;
     }
-    if (box && event->type() == QEvent::FocusIn) {
-        for (QLineEdit *other : m_searchColumns.keys()) {
-            if (other != box)
-                other->clear();
-        }
+    if (box && IsEntered(event)) {
+        for (QLineEdit *each : m_searchColumns.keys())
+            each->clear();
     }
     return TGrlForm::eventFilter(object, event);
 }

@@ -5,6 +5,8 @@
 #include "masterdata/articles/article.h"
 #include "platform/forms/waitcursor.h"
 
+#include <QAbstractItemView>
+
 TMapas_precariodlg::TMapas_precariodlg(QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle("Imprimir o Preçário");
@@ -24,6 +26,13 @@ TMapas_precariodlg::TMapas_precariodlg(QWidget *owner) : TGrlForm(owner)
     SetAsksBeforeDiscarding(false);
     SetModalResult(FlatButton1, mrCancel);
     connect(PESQUISA, &QComboBox::currentIndexChanged, this, &TMapas_precariodlg::PESQUISAClick);
+    // Keys may be on their way to the next entry, and Enter leads into the filter's box anyway.
+    connect(PESQUISA->view(), &QAbstractItemView::pressed, this, [this] { m_clicked = true; });
+    connect(PESQUISA, &QComboBox::activated, this, [this] {
+        QWidget *box = FAMILIA->isVisible() ? static_cast<QWidget *>(FAMILIA) : FILTRO;
+        if (std::exchange(m_clicked, false) && box->isVisible())
+            box->setFocus();
+    });
     connect(FlatButton4, &QPushButton::clicked, this, &TMapas_precariodlg::Print);
     resize(480, 0);
 }

@@ -36,4 +36,6 @@ private:
     void LoadChoiceLists();
     void PESQUISAClick();
     void Print();
+
+    bool m_clicked = false;  // the last choice of a filter
 };

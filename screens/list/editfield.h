@@ -46,8 +46,9 @@ enum Flag {
     NoNew = 4,
     NoEdit = 8,
     NoDelete = 16,
-    AskFirst = 32,   // conditions are asked before any data are read
-    NoSummary = 64,  // the printed list has no totals at its end
+    AskFirst = 32,    // conditions are asked before any data are read
+    NoSummary = 64,   // the printed list has no totals at its end
+    AllRights = 128,  // whoever may open the list may do everything in it
     ViewOnly = NoNew | NoEdit | NoDelete,
 };
 Q_DECLARE_FLAGS(Flags, Flag)

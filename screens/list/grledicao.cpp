@@ -356,7 +356,7 @@ void TGrlEdicao::RefreshLine()
 void TGrlEdicao::ApplyRights(const TEditCfg &cfg)
 {
     const QString rights = GetBrowseRights();
-    const auto may = [&rights](int right) { return rights.at(right - 1) == '1'; };
+    const auto may = [&](int right) { return cfg.flags.testFlag(Cfg::AllRights) || rights.at(right - 1) == '1'; };
     btNovo->setVisible(!(cfg.flags & Cfg::NoNew) && may(BrowseRight::New));
     btEditar->setVisible(!(cfg.flags & Cfg::NoEdit) && may(BrowseRight::Edit));
     btEliminar->setVisible(!(cfg.flags & Cfg::NoDelete) && may(BrowseRight::Delete));

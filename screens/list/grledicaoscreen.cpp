@@ -79,7 +79,7 @@ void TGrlEdicao::BuildScreen()
     Tool(btConsultar, "&Consul.", "Condições de Consulta");
     Tool(btFicha, "Fich&a", "Ver Registo em Ficha");
     Tool(btImprim, "Im&prim.", "Imprimir Registos em Tabela", m_printMenu);
-    Tool(btConfig, "C&onfig.", "Configurar Visualização", m_configMenu);
+    Tool(btConfig, "C&onfig.", "Configurar Visualização\nOutras Configurações (Alt+9)", m_configMenu);
     Tool(btOper, "Ope&raç.", "Outras Operações", m_operationsMenu)->setPopupMode(QToolButton::InstantPopup);
     Tool(btPrimReg, {}, "Primeiro registo");
     Tool(btRegAnt, {}, "Registo anterior");
@@ -724,7 +724,7 @@ bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)
         }
     }
     if (object == btImprim && event->type() == QEvent::ToolTip)
-        btImprim->setToolTip(GrlImpres->CurPrinterName());
+        btImprim->setToolTip(GrlImpres->CurPrinterName() + "\nOutras Impressões (Alt+0)");
     return TGrlForm::eventFilter(object, event);
 }
 

@@ -110,7 +110,10 @@ public:
         const bool delimited = m_format.kind == TRowsFormat::Delimited;
         QByteArrayList cells;
         for (size_t i = 0; i < m_columns.size(); ++i) {
-            const QString shown = m_columns[i].Display(values[qsizetype(i)]);
+            QString shown = m_columns[i].Display(values[qsizetype(i)]);
+            // Which DOS lacks.
+            if (m_format.dos && m_columns[i].IsNumber())
+                shown = shown.remove(u'€').trimmed();
             const QString text = m_columns[i].IsText() ? NotAFormula(shown) : shown;
             cells << (delimited ? Cell(m_columns[i], text) : Padded(m_columns[i], text));
         }

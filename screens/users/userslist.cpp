@@ -53,7 +53,7 @@ void TUsersList::Configure()
                 " LEFT JOIN USERS USER_NEW ON USER_NEW.CODIGO_UTILIZADOR = USERS.USR_NEW_USER_ID"
                 " LEFT JOIN USERS USER_EDIT ON USER_EDIT.CODIGO_UTILIZADOR = USERS.USR_EDIT_USER_ID",
          .title = "Utilizadores",
-         .flags = Cfg::KeepOpen,
+         .flags = Cfg::KeepOpen | Cfg::AllRights,
          .fixedWhere = "USERS.ID_EMPRESA IN (-1, " + QString::number(CurrentCompanyId()) + ")",
          .logo = QPixmap::fromImage(Company().logo),
          .headerText = Company().name});
@@ -94,11 +94,6 @@ void TUsersList::Configure()
                          .onClick = [this] { Disconnect(); },
                          .glyph = ResGlyph("power"),
                          .hint = "Desligar Utilizador"});
-    // Whoever may open this list manages the users, whatever other lists allow.
-    for (QWidget *button : {m_list.btNovo, m_list.btEditar, m_list.btEliminar})
-        button->setVisible(true);
-    m_list.btConfig->setEnabled(true);
-    m_list.Oper_ExportarDados->setVisible(true);
 }
 
 void TUsersList::Guarded(const std::function<void()> &work)

@@ -200,6 +200,7 @@ void DetalheDocs(TGrlEdicao &docs)
         + NetPrice + " AS PRUNIT, L.QUANTIDADE, L.IVA, " + LineValue()
         + " AS VALLIN, A.REFERENCIA_COD_BARRAS FROM DOC_DUMP_CLI L LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
         + JoinFamily + " WHERE L.CODIGO_DOCUMENTO = " + QString::number(doc.Value("CODIGO_DOCUMENTO").toInt());
+    const TTurnedLists upright(QPageLayout::Portrait);
     NewViewList({.table = "DOC_DUMP_CLI",
                  .orderFields = {2},
                  .layoutColumns = {2, 4, 6, 7, 8, 9},
@@ -243,6 +244,7 @@ void ShowClientDocs(TGrlEdicao &clients, const TPeriod &period)
     if (client == 0)
         restriction += " AND COALESCE(D.CLIENTE_NOME, '') = " + SQLStr("" + buyer)
                        + (buyer.isEmpty() ? "" : " AND COALESCE(D.CLIENTE_NIF, '') = " + SQLStr("" + taxNumber));
+    const TTurnedLists upright(QPageLayout::Portrait);
     ShowDocs({.layoutColumns = {2, 3, 5, 9, 10, 11, 12, 13, 14},
               .sql = DocSales(period, restriction),
               .title = "Documentos do cliente",

@@ -1,3 +1,4 @@
+#include "frame/data/typedvalue.h"
 #include "masterdata/clients/clientslist.h"
 #include "masterdata/clients/deliveryplaces.h"
 #include "masterdata/clients/fichaclientedlg.h"
@@ -6,6 +7,8 @@
 #include "screens/cards/grlfichaalter.h"
 #include "tests/masterdata/parties/partytest.h"
 #include "tests/support/picture.h"
+
+#include <QAbstractItemView>
 
 class ClientCard : public PartyTest
 {
@@ -73,6 +76,34 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
     EXPECT_EQ(ProtectionLog(), QStringList({"1 Ficha inserida Padaria Central", "1 Ficha inserida Bodegas Ruiz",
                                             "2 Ficha editada Padaria Central",
                                             "2 Consentimento \"Envio de e-mail\" atribuído Padaria Central"}));
+}
+
+// A closed list gets the letters of an accent's two keys alone.
+TEST_F(ClientCard, TheTypedCountryIsChosenWithAndWithoutItsAccents)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    TKeyCombo *list = card.lstNacion;
+    const auto type = [list](const QString &country) {
+        QWidget *control = list->view()->isVisible() ? static_cast<QWidget *>(list->view()) : list;
+        list->view()->keyboardSearch({});
+        for (const QChar c : country)
+            QTest::sendKeyEvent(QTest::Click, control, c == ' ' ? Qt::Key_Space : Qt::Key_unknown, c, Qt::NoModifier);
+    };
+    ASSERT_GT(list->count(), 200);
+    for (int i = 0; i < list->count(); ++i) {
+        for (const QString &typed : {list->itemText(i), FoldedText(list->itemText(i))}) {
+            list->SetKey(Portugal);
+            type(typed);
+            EXPECT_EQ(list->currentText(), list->itemText(i)) << qPrintable(typed);
+        }
+    }
+    for (const QString country : {"São Tomé e Príncipe", "Estónia"}) {
+        list->showPopup();
+        type(FoldedText(country));
+        QTest::keyClick(list->view(), Qt::Key_Return);
+        EXPECT_EQ(list->currentText(), country);
+    }
 }
 
 TEST_F(ClientCard, ACopyKeepsTheTermsButNotTheConsent)

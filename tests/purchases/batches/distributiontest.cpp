@@ -1,6 +1,7 @@
 #include "purchases/batches/distlotesdlg.h"
 #include "purchases/purchaseimport.h"
 #include "tests/purchases/suppliers.h"
+#include "tests/support/typing.h"
 
 using testing::HasSubstr;
 
@@ -244,6 +245,11 @@ TEST_F(Batches, InTheirWindow)
     window.show();
     Click(window.FlatButton4);
     EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "PAO 100; VINHO 100");
+    for (const auto &[typed, found] : {std::pair("pa", "PAO 100"), {"vi", "VINHO 100"}}) {
+        Click(window.FPesquisa);
+        TypeInto(&window, QString(typed) + "\n");
+        EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), found);
+    }
     for (const auto &[typed, focused] :
          {std::pair<const char *, QWidget *>{"vo", window.FPesquisa}, {"vi", window.DBGrid1}}) {
         Type(window.FPesquisa, typed);

@@ -93,6 +93,24 @@ TEST_F(StockDialogsTest, PriceListPrintsTwoListsInTwoCurrencies)
     EXPECT_EQ(page.size(), 5) << qPrintable(page.join('\n'));
 }
 
+TEST_F(StockDialogsTest, PriceListAsksForTheChosenFiltersText)
+{
+    TMapas_precariodlg dialog;
+    dialog.show();
+    for (const auto &[filter, box] : {std::pair<int, QWidget *>{1, dialog.FILTRO}, {3, dialog.FAMILIA}}) {
+        dialog.PESQUISA->setFocus();
+        dialog.PESQUISA->showPopup();
+        QAbstractItemView *entries = dialog.PESQUISA->view();
+        QTest::mouseClick(entries->viewport(), Qt::LeftButton, {},
+                          entries->visualRect(entries->model()->index(filter, 0)).center());
+        EXPECT_EQ(dialog.focusWidget(), box);
+    }
+    dialog.PESQUISA->setFocus();
+    QTest::keyClick(dialog.PESQUISA, Qt::Key_Up);
+    QTest::keyClick(dialog.PESQUISA, Qt::Key_Up);
+    EXPECT_EQ(dialog.PESQUISA->currentIndex(), 1);
+}
+
 TEST_F(StockDialogsTest, PriceListLeavesOutWhatHasNoPrice)
 {
     AddEcoTax(hammer, "ER", "FERRO", 0.75);
@@ -141,6 +159,25 @@ TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
     dialog.FSel->click();
     EXPECT_EQ(page.mid(2), QStringList({"MARTELO|Martelo de orelhas|100|Cave", "UVA|Uvas|Por distribuir|8|Cave",
                                         "VINHO|Vinho tinto|C1 2019|60|60|Cave"}));
+}
+
+TEST_F(StockDialogsTest, AClickIntoASearchBoxBeginsAnotherSearch)
+{
+    TInventarioGlobalDlg_S dialog;
+    dialog.show();
+    for (const auto &[typed, found] : {std::pair("mart", "MARTELO"), {"vin", "VINHO"}}) {
+        QTest::mouseClick(dialog.FReferencia, Qt::LeftButton);
+        TypeInto(&dialog, QString(typed) + "\n");
+        EXPECT_EQ(Column(*dialog.DBGridArtigos->Rows, "REFERENCIA"), QStringList(found));
+    }
+    QTest::mouseClick(dialog.FDescricao, Qt::LeftButton);
+    EXPECT_EQ(dialog.FReferencia->text(), "");
+    TypeInto(&dialog, "mart");
+    QWidget other;
+    other.show();
+    TypeInto(&other, "x");
+    TypeInto(&dialog, "elo\n");
+    EXPECT_EQ(Column(*dialog.DBGridArtigos->Rows, "REFERENCIA"), QStringList("MARTELO"));
 }
 
 TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)

@@ -23,7 +23,7 @@ protected:
     {
         TField date{"DATA DE EMISSÃO", TFieldType::Date};
         TField value{"VALOR", TFieldType::Float};
-        value.displayFormat = "0.00";
+        value.displayFormat = "0.00 €";
         columns = {{"NOME", TFieldType::String, 8}, value, {"QTD", TFieldType::Integer}, date};
         QLocale::setDefault(QLocale(QLocale::Portuguese, QLocale::Portugal));
     }
@@ -61,12 +61,12 @@ TEST_F(RowsFileTest, TextFormats)
         const char *filter;
         QByteArray text;
     } cases[] = {
-        {"Separ. por ';' (*", "\"A\xe7or \"\"1\"\"\";1234,50;7;29-02-2024\r\n\"\";;-5;\r\n"},
-        {"Separ. por ',' (*", "\"A\xe7or \"\"1\"\"\",\"1234,50\",7,29-02-2024\r\n\"\",,-5,\r\n"},
+        {"Separ. por ';' (*", "\"A\xe7or \"\"1\"\"\";1234,50 \x80;7;29-02-2024\r\n\"\";;-5;\r\n"},
+        {"Separ. por ',' (*", "\"A\xe7or \"\"1\"\"\",\"1234,50 \x80\",7,29-02-2024\r\n\"\",,-5,\r\n"},
         {"Separ. por ';' - DOS", "\"A\x87or \"\"1\"\"\";1234,50;7;29-02-2024\r\n\"\";;-5;\r\n"},
         {"Texto Simples (*",
          "A\xe7or \"1\""
-         "000000001234,50"
+         "0000001234,50 \x80"
          "0000000007"
          "29-02-2024\r\n"
          "        "

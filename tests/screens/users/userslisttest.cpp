@@ -147,6 +147,19 @@ TEST_F(UsersList, OnlySupervisorsManageUsers)
     ShowUsersList([](int) { return false; });
 }
 
+TEST_F(UsersList, OffersEverythingWhateverTheSupervisorLacksInOtherLists)
+{
+    for (int right = 1; right <= BrowseRight::Count; ++right)
+        InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -right}});
+    Open([](TGrlEdicao &list) {
+        for (const QPushButton *button : {list.btNovo, list.btEditar, list.btEliminar})
+            EXPECT_TRUE(button->isVisible());
+        EXPECT_EQ(list.btConfig->popupMode(), QToolButton::MenuButtonPopup);
+        for (const QAction *entry : {list.Oper_ExportarDados, list.Imp_MapasEtiquetas, list.Cfg_MapasEtiquetas})
+            EXPECT_TRUE(entry->isVisible());
+    });
+}
+
 TEST_F(UsersList, SeveralAreEnteredOneAfterTheOther)
 {
     Open([this](TGrlEdicao &list) {

@@ -1,3 +1,4 @@
+#include "printing/preview/grlimpres.h"
 #include "receivables/cancel.h"
 #include "taxfiles/saft/saftanalyses.h"
 #include "taxfiles/saft/saftsummary.h"
@@ -92,7 +93,10 @@ TEST_F(SaftAnalysesTest, EachRowOpensItsOwnDocuments)
     }
     answers.Expect("de clientes", OpensDetail("CODIGO_CLIENTE", bakery));
     answers.Expect("Documentos do cliente", OpensDetail("CODIGO_CLIENTE", bakery));
-    answers.Expect("Detalhe", Sees({{"VALLIN", {"10", "30"}}}));
+    answers.Expect("Detalhe", [](QWidget *window) {
+        EXPECT_EQ(GrlImpres->GrlPrinterSet(QPageLayout::Portrait), QPageLayout::Portrait);
+        Sees({{"VALLIN", {"10", "30"}}})(window);
+    });
     ShowSaftAnalysis(TSaftAnalysis::Clients, March, nullptr);
     answers.Expect("de artigos", OpensDetail("ID_ARTIGO", hammer));
     answers.Expect("Documentos do artigo", Sees({{"VALCRE", {"20", "30"}}}));
