@@ -52,8 +52,7 @@ struct TPrintOptions
 {
     bool checkValidated = false;  // offers the program's own templates when the company has no validated one
     bool previewAllowed = true;   // false: straight to the printer, whatever the template says
-    bool exportAllowed = true;    // from the preview
-    TSignOptions sign = {};
+    TExportOptions exports = {};  // from the preview
     // Of an original, which leaves the preview once: the user has closed it by asking for a second copy.
     std::function<void()> onSecondCopy = {};
     // The printer has refused the paper after this was over.
@@ -94,8 +93,7 @@ struct TTemplateDesign
 // Lets the user draw the templates of a group.
 void ExecCfgDoc(const TTemplateDesign &design);
 
-// Answers the id of the template that was printed or exported; 0 when none was, and the user knows why. It ends by
-// forgetting PreviewMailTo and its kin, shown or not.
+// Answers the id of the template that was printed or exported; 0 when none was, and the user knows why.
 int PrintTemplateOpt(const TTemplatePrint &print);
 // The original alone, straight into a PDF file: no preview, copies or chained template. 0 and no file when there is no
 // template or the run was called off. Raises EOutputError, and what the callback raises.
