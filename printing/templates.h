@@ -24,14 +24,14 @@ struct TTemplateField
 using TTemplateFields = QList<TTemplateField>;
 void AddTemplateField(TTemplateFields &fields, const QString &caption, const QString &kind, int fieldId, int size);
 
-// What the renderer asks of its caller, in this order. The numbers are those by which older callers know the passes.
+// What the renderer asks of its caller, in this order.
 enum class TTemplatePass {
-    Before = 4,   // once, with the template's id; -1 as the value calls the run off
-    Start = 0,    // of each copy: the value becomes the number of detail rows, the data go to the first
-    Value = 2,    // of a field: first those outside the detail, then the detail's for each row
-    NextRow = 1,  // the value is the number of the row to go to, counted from 1
-    End = 3,      // of each copy: the data go back to the first row
-    After = 5,    // once, unless the run was called off
+    Before,   // once, with the template's id; -1 as the value calls the run off
+    Start,    // of each copy: the value becomes the number of detail rows, the data go to the first
+    Value,    // of a field: first those outside the detail, then the detail's for each row
+    NextRow,  // the value is the number of the row to go to, counted from 1
+    End,      // of each copy: the data go back to the first row
+    After,    // once, unless the run was called off
 };
 
 struct TTemplateCall
