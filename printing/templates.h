@@ -24,14 +24,14 @@ struct TTemplateField
 using TTemplateFields = QList<TTemplateField>;
 void AddTemplateField(TTemplateFields &fields, const QString &caption, const QString &kind, int fieldId, int size);
 
-// What the renderer asks of its caller, in this order. The numbers are those by which older callers know the passes.
+// What the renderer asks of its caller, in this order.
 enum class TTemplatePass {
-    Before = 4,   // once, with the template's id; -1 as the value calls the run off
-    Start = 0,    // of each copy: the value becomes the number of detail rows, the data go to the first
-    Value = 2,    // of a field: first those outside the detail, then the detail's for each row
-    NextRow = 1,  // the value is the number of the row to go to, counted from 1
-    End = 3,      // of each copy: the data go back to the first row
-    After = 5,    // once, unless the run was called off
+    Before,   // once, with the template's id; -1 as the value calls the run off
+    Start,    // of each copy: the value becomes the number of detail rows, the data go to the first
+    Value,    // of a field: first those outside the detail, then the detail's for each row
+    NextRow,  // the value is the number of the row to go to, counted from 1
+    End,      // of each copy: the data go back to the first row
+    After,    // once, unless the run was called off
 };
 
 struct TTemplateCall
@@ -52,8 +52,7 @@ struct TPrintOptions
 {
     bool checkValidated = false;  // offers the program's own templates when the company has no validated one
     bool previewAllowed = true;   // false: straight to the printer, whatever the template says
-    bool exportAllowed = true;    // from the preview
-    TSignOptions sign = {};
+    TExportOptions exports = {};  // from the preview
     // Of an original, which leaves the preview once: the user has closed it by asking for a second copy.
     std::function<void()> onSecondCopy = {};
     // The printer has refused the paper after this was over.
@@ -94,8 +93,7 @@ struct TTemplateDesign
 // Lets the user draw the templates of a group.
 void ExecCfgDoc(const TTemplateDesign &design);
 
-// Answers the id of the template that was printed or exported; 0 when none was, and the user knows why. It ends by
-// forgetting PreviewMailTo and its kin, shown or not.
+// Answers the id of the template that was printed or exported; 0 when none was, and the user knows why.
 int PrintTemplateOpt(const TTemplatePrint &print);
 // The original alone, straight into a PDF file: no preview, copies or chained template. 0 and no file when there is no
 // template or the run was called off. Raises EOutputError, and what the callback raises.

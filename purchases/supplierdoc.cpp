@@ -15,6 +15,19 @@
 // REF_FORN, in the order of TReferenceKind.
 static const QString ReferenceLetters = "NSCL";
 
+// DOC_REF. Its meaning depends on the type and the sign.
+static int StoredSource(const TSupplierDoc &doc)
+{
+    return doc.consignment + doc.paidDoc - doc.order - doc.paidGroup;
+}
+
+static void ReadSource(TSupplierDoc &doc, int stored)
+{
+    const bool pays = doc.type == SupplierType::Payment;
+    (pays ? doc.paidDoc : doc.consignment) = std::max(stored, 0);
+    (pays ? doc.paidGroup : doc.order) = std::max(-stored, 0);
+}
+
 static void HeaderColumns(auto &doc, auto &column)
 {
     column("ID_EMPRESA", doc.company);
@@ -94,10 +107,7 @@ std::optional<TSupplierDoc> LoadSupplierDocHeader(int code)
     doc.lines.pricing.includesVAT = false;
     const TColumnReader reader(*row);
     HeaderColumns(doc, reader);
-    // Its meaning depends on the type and the sign.
-    const int source = row->Int("DOC_REF");
-    const bool pays = doc.type == SupplierType::Payment;
-    (source < 0 ? (pays ? doc.paidGroup : doc.order) : (pays ? doc.paidDoc : doc.consignment)) = std::abs(source);
+    ReadSource(doc, row->Int("DOC_REF"));
     doc.referenceKind = TReferenceKind(std::max<qsizetype>(0, ReferenceLetters.indexOf(row->Text("REF_FORN"))));
     return doc;
 }
@@ -206,7 +216,7 @@ static TParams HeaderValues(const TSupplierDoc &doc)
 {
     TColumnWriter writer;
     HeaderColumns(doc, writer);
-    writer("DOC_REF", doc.consignment + doc.paidDoc - doc.order - doc.paidGroup);
+    writer("DOC_REF", StoredSource(doc));
     writer("REF_FORN", ReferenceLetters.mid(int(doc.referenceKind), 1));
     return writer.columns;
 }

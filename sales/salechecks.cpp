@@ -523,9 +523,10 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
+    const std::vector<TArticleSold> sold = NoteCosts(sale.doc.lines, sale.priceList);
     QString priceWarnings;
     std::set<int> named;
-    for (const TArticleSold &article : NoteCosts(sale.doc.lines, sale.priceList)) {
+    for (const TArticleSold &article : sold) {
         const QString warning = PriceWarning(sale, article);
         if (!warning.isEmpty())
             named.insert(article.code);

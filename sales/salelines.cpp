@@ -300,9 +300,10 @@ static TVerdict PutTitle(TSale &sale, int row, const TDocLine &title, TLineAsk &
             continue;
         const int owner = OwnerRow(lines, under);
         const long double whole = QuantityIn(UnitsOf(lines, owner), line);
-        // Where the user has given less or more than that, fewer compositions bring no more of it, and more leave it.
+        // A quantity that the user chose stays: fewer compositions may lower it, and more do not raise it.
         const bool isOwn = !lostNumber && line.quantity != QuantityIn(UnitsOf(sale.doc.lines, owner), line);
-        // The same number once more asks for whole compositions, as do more of a source's than the user has looked at.
+        // In lines from another document it gives way once he types the number that the title had lost, or more
+        // compositions than there were when he chose it.
         const bool asksForWhole =
             line.source.line != 0 && ((lostNumber && now == before) || UnitsOf(lines, owner) > line.tie.ownUnits);
         if (line.tie.own != 0 && !asksForWhole)

@@ -3,7 +3,6 @@
 #include "frame/data/rows.h"
 #include "frame/links.h"
 #include "frame/start/startup.h"
-#include "printing/preview/grlimpres.h"
 #include "printing/template/template.h"
 
 #include <QCoreApplication>
@@ -72,9 +71,6 @@ bool WasDocPrinted(int docCode)
 
 static int PrintAndMark(const TDocPrint &doc)
 {
-    PreviewMailTo = doc.recipient;
-    PreviewFileName = doc.fileName;
-    PreviewDocName = doc.subject;
     const int templateId = PrintTemplateOpt(doc.print);
     if (templateId > 0)
         MarkDocPrinted(doc.docCode);
@@ -104,7 +100,7 @@ int PrintDocWithTemplate(const TDocPrint &doc)
 int PrintIssuedDoc(TDocPrint doc, const TSignFnc &onSign)
 {
     const TPdfSigning signing = onSign && Links().pdfSigning ? Links().pdfSigning() : TPdfSigning::Off;
-    doc.print.options.sign = {
+    doc.print.options.exports.sign = {
         .offered = signing != TPdfSigning::Off, .preset = signing == TPdfSigning::Preset, .onSign = onSign};
     return PrintDocWithTemplate(doc);
 }

@@ -24,12 +24,6 @@ struct TDocPrint
 {
     int docCode = 0;
     TTemplatePrint print;
-
-    // What the preview proposes for an export.
-    QString recipient = {};  // "<sem consentimento>": the client wants no e-mail
-    QString fileName = {};   // without folder and ending
-    QString subject = {};
-
     bool hasOneOriginal = true;  // false: each print is the original
 };
 

@@ -168,8 +168,7 @@ void TConfigDocsDlg::Preview(const TTemplate &page, const QList<QStringList> &ro
             value = rows.value(row).value(call.fieldId);
         }
     });
-    PreviewDocName = windowTitle();
-    GrlImpres->SetQuickRep(renderer.QRConfDoc);
+    GrlImpres->SetQuickRep(renderer.QRConfDoc, {.title = windowTitle()});
 }
 
 void TConfigDocsDlg::btImprimirClick()

@@ -18,11 +18,9 @@ static bool Imprime(const TFixedDoc &fixed, bool preview)
     const TClientDoc &doc = fixed.doc;
     TReport original;
     LayOutBuiltIn(original, fixed, 0, true);
-    if (preview) {
-        PreviewMailTo = ConsentedEmail(doc.client, fixed.isOrder);
-        PreviewDocName = fixed.typeName + " nº " + DocIdText(doc);
-        GrlImpres->SetQuickRep(original);
-    }
+    if (preview)
+        GrlImpres->SetQuickRep(original, {.title = fixed.typeName + " nº " + DocIdText(doc),
+                                          .mailTo = ConsentedEmail(doc.client, fixed.isOrder)});
     if (!(preview ? GrlImpres->Printed() : original.Print()))
         return false;
     for (int copy = 1, copies = DocTypeParams(doc.type).copies; copy <= copies; ++copy) {

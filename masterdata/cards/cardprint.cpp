@@ -97,7 +97,7 @@ bool PreviewCard(const QString &title, const QList<TPrintedSection> &sections)
         GrlImpres->GrlPrinterSet(usual);
     });
     TReport &report = *GrlImpres->QuickRepEdicao;
-    GrlImpres->qrTitulo->text = report.title = PreviewDocName = title;
+    GrlImpres->qrTitulo->text = report.title = title;
     GrlImpres->qr2Titulo->text = Company().name;
     GrlImpres->bCabCol->enabled = false;
     report.rowCount = int(lines.size());
@@ -109,6 +109,5 @@ bool PreviewCard(const QString &title, const QList<TPrintedSection> &sections)
         else
             PlaceValues(band, lines[row].values);
     };
-    GrlImpres->SetQuickRep(report);
-    return !LastExportFile.isEmpty();
+    return !GrlImpres->SetQuickRep(report).isEmpty();
 }

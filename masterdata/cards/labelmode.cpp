@@ -119,7 +119,7 @@ static void PrintLabels(TGrlEdicao &list, const TLabelSet &labels)
                           },
                       .group = labels.group,
                       .title = labels.title,
-                      .options = {.exportAllowed = list.CanExport()}});
+                      .options = {.exports = {.allowed = list.CanExport()}}});
 }
 
 static void DesignLabels(const TLabelSet &labels)

@@ -64,8 +64,7 @@ void TDesignCommands::Preview()
     TTemplate shown = *m_session.Current();
     shown.copies = 1;
     TGrlCfgDocRep renderer(shown, SampleValues(m_session.Design().fields, shown), "Texto livre");
-    PreviewDocName = shown.description;
-    GrlImpres->SetQuickRep(renderer.QRConfDoc, {.mail = false});
+    GrlImpres->SetQuickRep(renderer.QRConfDoc, {.mailAllowed = false});
 }
 
 // ---- Templates

@@ -27,9 +27,10 @@ struct TSignOptions
 
 struct TExportOptions
 {
-    QString title = {};
+    QString title = {};     // of the window, the PDF file and an e-mail; empty: the report's
     QString fileName = {};  // proposed, without folder and ending; empty: the title
     QString mailTo = {};    // "<sem consentimento>": the person does not want any
+    bool allowed = true;
     bool mailAllowed = true;
     TSignOptions sign = {};
 };

@@ -19,10 +19,6 @@
 #include <QShortcut>
 #include <QToolTip>
 
-QString PreviewMailTo;
-QString PreviewDocName;
-QString PreviewFileName;
-QString LastExportFile;
 const TSharedPreview GrlImpres;
 static TGrlImpres *sharedPreview = nullptr;
 
@@ -332,33 +328,31 @@ void TGrlImpres::keyPressEvent(QKeyEvent *event)
 
 // ---- Showing a report
 
-void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
+QString TGrlImpres::SetQuickRep(TReport &report, const TExportOptions &exports, bool isOriginal)
 {
     // Callers show the wait cursor while they gather their data.
     while (QGuiApplication::overrideCursor())
         QGuiApplication::restoreOverrideCursor();
     const auto forget = qScopeGuard([this] {
-        // The next report must not offer this one's name, or go to this one's client.
-        PreviewMailTo.clear();
-        PreviewDocName.clear();
-        PreviewFileName.clear();
         // The next list is printed once again.
         QuickRepEdicao->printer.copies = 1;
-        m_sign = {};
         m_report = nullptr;
         m_pages.reset();
         Paginas->SetPages({});
         Miniaturas->SetPages({});
     });
     m_report = &report;
-    m_allowed = allowed;
+    m_exports = exports;
+    if (exports.title.isEmpty())
+        m_exports.title = report.title;
+    m_isOriginal = isOriginal;
     m_secondCopyWanted = false;
     m_printedRanges.clear();
-    LastExportFile.clear();
+    m_exported.clear();
     ShowNote({});
     if (!Generate())
-        return;
-    const QString title = PreviewDocName.isEmpty() ? report.title : PreviewDocName;
+        return {};
+    const QString &title = m_exports.title;
     setWindowTitle(title.isEmpty() ? "Pré-visualização" : title + " - Pré-visualização");
     eProcurar->clear();
     Paginas->GoToPage(1);
@@ -367,6 +361,7 @@ void TGrlImpres::SetQuickRep(TReport &report, const TAllowed &allowed)
     // What came as it closed is for the form below.
     for (const QString &text : TScanInbox::TakeCodes(this))
         HandDown(QApplication::activeModalWidget(), text, false);
+    return m_exported;
 }
 
 // The next customer is waiting, and his goods must not leave unsold.
@@ -428,10 +423,10 @@ void TGrlImpres::ShowPages()
 void TGrlImpres::OnShow()
 {
     ShowPrinter();
-    tbExport->setVisible(m_allowed.exportFile);
+    tbExport->setVisible(m_exports.allowed);
     // Its shortcut would press a button that is only hidden.
-    tbExport->setEnabled(m_allowed.exportFile);
-    tbEmail->setVisible(m_allowed.exportFile && m_allowed.mail);
+    tbExport->setEnabled(m_exports.allowed);
+    tbEmail->setVisible(m_exports.allowed && m_exports.mailAllowed);
     Miniaturas->setVisible(tbMiniaturas->isChecked() && m_pages && m_pages->Count() > 1);
     Paginas->setFocus();
 }
@@ -489,7 +484,7 @@ void TGrlImpres::ShowMatches(int count)
 bool TGrlImpres::MayLeave(int firstPage, int lastPage)
 {
     const auto overlaps = [&](const auto &range) { return range.first <= lastPage && firstPage <= range.second; };
-    if (!m_allowed.onlyOnce || (LastExportFile.isEmpty() && std::ranges::none_of(m_printedRanges, overlaps)))
+    if (!m_isOriginal || (m_exported.isEmpty() && std::ranges::none_of(m_printedRanges, overlaps)))
         return true;
     m_secondCopyWanted = ShowGrlMessage("O original já foi impresso ou exportado.\r\rPreparar uma segunda via?",
                                         GrlKind::Confirmation, gbYes | gbNo, {.owner = this})
@@ -513,7 +508,7 @@ void TGrlImpres::AskAndPrint()
 {
     TPrinterSetupDlg dialog(TPrinterSetupDlg::Pages, this);
     dialog.SetPrinter(m_report->printer);
-    dialog.spCopias->setEnabled(!m_allowed.onlyOnce);
+    dialog.spCopias->setEnabled(!m_isOriginal);
     dialog.SetPages(Paginas->CurrentPage(), m_pages->Count());
     if (dialog.ShowModal() != mrOk)
         return;
@@ -541,8 +536,7 @@ void TGrlImpres::Print(int firstPage, int lastPage)
     try {
         TReportProgress progress("A imprimir:", [this](int page) { return page * 100 / m_pages->Count(); });
         const TWaitCursor wait;
-        const QString title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName;
-        const TPrintJob job{title.isEmpty() ? "Mercalo" : title, onLost};
+        const TPrintJob job{m_exports.title.isEmpty() ? "Mercalo" : m_exports.title, onLost};
         if (m_report->printRaw)
             m_report->printRaw(job);
         else if (!m_pages->Print(m_report->printer, job, firstPage, lastPage, progress.Callback()))
@@ -560,7 +554,7 @@ void TGrlImpres::SetupClick()
     const bool shared = m_report == QuickRepEdicao;
     TPrinterSetupDlg dialog(shared ? TPrinterSetupDlg::Paper : TPrinterSetupDlg::Printer, this);
     dialog.SetPrinter(m_report->printer);
-    dialog.spCopias->setEnabled(!m_allowed.onlyOnce);
+    dialog.spCopias->setEnabled(!m_isOriginal);
     dialog.SetPaper(m_report->page);
     if (dialog.ShowModal() != mrOk)
         return;
@@ -574,34 +568,25 @@ void TGrlImpres::SetupClick()
     ShowPrinter();
 }
 
-TExportOptions TGrlImpres::ExportOptions() const
-{
-    return {.title = PreviewDocName.isEmpty() ? m_report->title : PreviewDocName,
-            .fileName = PreviewFileName,
-            .mailTo = PreviewMailTo,
-            .mailAllowed = m_allowed.mail,
-            .sign = m_sign};
-}
-
 void TGrlImpres::ExportClick()
 {
     if (!MayLeave(1, m_pages->Count()))
         return;
-    TGrlExport dialog(*m_pages, ExportOptions(), this);
+    TGrlExport dialog(*m_pages, m_exports, this);
     if (dialog.ShowModal() == mrOk) {
         ShowNote((dialog.Signs() ? "Assinado: " : "Exportado: ") + QFileInfo(dialog.ExportedFile()).fileName());
         lbEstado->setToolTip(dialog.ExportedFile());
     }
     if (!dialog.ExportedFile().isEmpty())
-        LastExportFile = dialog.ExportedFile();
+        m_exported = dialog.ExportedFile();
 }
 
 void TGrlImpres::MailClick()
 {
     if (!MayLeave(1, m_pages->Count()))
         return;
-    TGrlExport dialog(*m_pages, ExportOptions(), this);
+    TGrlExport dialog(*m_pages, m_exports, this);
     dialog.SendPdf();
     if (!dialog.ExportedFile().isEmpty())
-        LastExportFile = dialog.ExportedFile();
+        m_exported = dialog.ExportedFile();
 }

@@ -11,13 +11,6 @@
 
 class TPreviewPages;
 
-// Set before a report is shown, and forgotten once its preview has ended.
-extern QString PreviewMailTo;    // "<sem consentimento>": the person does not want any e-mail
-extern QString PreviewDocName;   // title of the window, of an exported PDF file and of an e-mail
-extern QString PreviewFileName;  // name proposed for an export; empty: PreviewDocName
-// The file that the user exported from the last preview; empty when there was none.
-extern QString LastExportFile;
-
 // The one window in which every report is previewed, printed and exported. It also owns the report that lists fill with
 // their columns.
 class TGrlImpres : public TGrlForm
@@ -49,24 +42,15 @@ public:
     // Empties the shared report for a new caller.
     void InitRep();
 
-    // What the user may do with a report in the preview.
-    struct TAllowed
-    {
-        bool exportFile = true;
-        bool mail = true;
-        bool onlyOnce = false;  // an original: no page is printed or exported a second time
-    };
-    // Shows the report and returns when the user closes the window.
-    void SetQuickRep(TReport &report, const TAllowed &allowed);
-    void SetQuickRep(TReport &report) { SetQuickRep(report, TAllowed()); }
+    // Shows the report until the user closes the window. Answers the file that he exported last; empty when there was
+    // none. Of an original, no page is printed or exported a second time.
+    QString SetQuickRep(TReport &report, const TExportOptions &exports = {}, bool isOriginal = false);
     // A remark about the report that is being made, shown beside its pages.
     void ShowNote(const QString &note);
     // The user printed the report that was shown last.
     bool Printed() const { return !m_printedRanges.empty(); }
     // The user wanted such an original again, and agreed to a second copy; that has closed the window.
     bool SecondCopyWanted() const { return m_secondCopyWanted; }
-    // For the next preview: exported PDF files can be signed.
-    void SetSign(const TSignOptions &sign) { m_sign = sign; }
 
     // With a control: asks for the printer and paper of the report, or of the shared one; true on OK. Without one: the
     // report takes those of the shared report.
@@ -125,12 +109,12 @@ private:
     void ShowPrinter();
     void ExportClick();
     void MailClick();
-    TExportOptions ExportOptions() const;
 
     TReport *m_report = nullptr;
     std::shared_ptr<const TReportPages> m_pages;
-    TAllowed m_allowed;
-    TSignOptions m_sign;
+    TExportOptions m_exports;
+    bool m_isOriginal = false;
+    QString m_exported;
     QStringList m_readHere;  // codes that no document has taken
     std::vector<std::pair<int, int>> m_printedRanges;
     bool m_secondCopyWanted = false;

@@ -11,7 +11,6 @@
 #include "printing/templates.h"
 
 #include <QApplication>
-#include <QScopeGuard>
 
 static QList<TTemplate> ActiveTemplates(int company, const TTemplatePrint &print)
 {
@@ -111,15 +110,14 @@ static bool PreviewOrPrint(TReport &report, const TPrintOptions &options, bool p
         if (!ChoosePrinter(report.printer))
             return false;
         const TWaitCursor wait;
-        if (!PreviewDocName.isEmpty())
-            report.title = PreviewDocName;
+        if (!options.exports.title.isEmpty())
+            report.title = options.exports.title;
         return report.Print();
     }
-    GrlImpres->SetSign(options.sign);
-    GrlImpres->SetQuickRep(report, {.exportFile = options.exportAllowed, .onlyOnce = bool(options.onSecondCopy)});
+    const QString exported = GrlImpres->SetQuickRep(report, options.exports, bool(options.onSecondCopy));
     if (GrlImpres->SecondCopyWanted())
         options.onSecondCopy();
-    return GrlImpres->Printed() || !LastExportFile.isEmpty();
+    return GrlImpres->Printed() || !exported.isEmpty();
 }
 
 // A failure is told here: the chained template's must not hide that the first one was printed.
@@ -144,10 +142,6 @@ int PrintTemplateOpt(const TTemplatePrint &print)
     // What has just been issued shows its number before the paper is on its way.
     if (QWidget *form = QApplication::activeWindow())
         form->repaint();
-    auto forPreview = std::tie(PreviewMailTo, PreviewDocName, PreviewFileName);
-    const std::tuple<QString, QString, QString> given = forPreview;
-    const auto forget = qScopeGuard([&forPreview] { forPreview = std::tuple<QString, QString, QString>(); });
-
     const std::optional<TTemplate> chosen = ChooseTemplate(print);
     if (!chosen)
         return 0;
@@ -155,7 +149,6 @@ int PrintTemplateOpt(const TTemplatePrint &print)
     if (!PrintOne(print, *chosen, false))
         return 0;
     if (next && next->state == TTemplate::Active) {
-        forPreview = given;
         TTemplatePrint following = print;
         following.options.onSecondCopy = following.options.onLost = {};
         PrintOne(following, *next, true);

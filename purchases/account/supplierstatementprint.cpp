@@ -6,7 +6,6 @@
 #include "masterdata/parties/partyfacts.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
-#include "printing/preview/grlimpres.h"
 #include "screens/output/printedtable.h"
 
 static constexpr int BalanceColumn = 5;
@@ -78,7 +77,5 @@ void PreviewSupplierStatement(const TSupplier &supplier, const TPeriod &period, 
         AddOwed(table, statement);
     else
         AddRunningBalance(table, statement);
-    PreviewMailTo = EmailToShow(supplier);
-    PreviewDocName = table.title;
-    PreviewTable(table);
+    PreviewTable(table, {.mailTo = EmailToShow(supplier)});
 }

@@ -7,7 +7,6 @@
 #include "frame/values/period.h"
 #include "masterdata/suppliers/supplier.h"
 #include "platform/text/mask.h"
-#include "printing/preview/grlimpres.h"
 #include "purchases/account/supplieraccount.h"
 #include "purchases/payments/payment.h"
 #include "screens/output/printedtable.h"
@@ -55,9 +54,7 @@ void PreviewPayment(int code)
         return;
     }
     const TSupplier supplier = LoadSupplier(payment->supplier).value_or(TSupplier());
-    const TPrintedTable table = TableOf(*payment, supplier);
-    PreviewMailTo = EmailToShow(supplier);
-    PreviewDocName = SupplierAccountTitle(supplier);
-    PreviewFileName = "Pagamento " + QString::number(payment->number);
-    PreviewTable(table);
+    PreviewTable(TableOf(*payment, supplier), {.title = SupplierAccountTitle(supplier),
+                                               .fileName = "Pagamento " + QString::number(payment->number),
+                                               .mailTo = EmailToShow(supplier)});
 }

@@ -1,7 +1,6 @@
 #include "purchases/print/purchaseprint.h"
 
 #include "documents/print/printtexts.h"
-#include "printing/preview/grlimpres.h"
 #include "purchases/print/purchasefields.h"
 
 TDocPrintResult PrintPurchase(int code, TAsk &ask, const TDocPrintRequest &request)
@@ -14,14 +13,15 @@ TDocPrintResult PrintPurchase(int code, TAsk &ask, const TDocPrintRequest &reque
     TPurchaseFields fields(*doc, ask);
     const QString title = PrintedPurchaseType(doc->type);
     const QString number = QString::number(doc->number);
-    PreviewMailTo = ConsentedEmail(doc->supplier, true);
-    PreviewDocName = title + " nº " + number;
-    PreviewFileName = DocFileName(title + " n" + number);
     return {PrintTemplateOpt({.kind = request.ticket ? TTemplateKind::Ticket : TTemplateKind::Document,
                               .subType = doc->type,
                               .onValue = fields.OnValue(),
                               .group = TemplateGroup::Purchases,
                               .templateId = request.templateId,
                               .title = QString("Faturação Fornecedores - ") + (request.ticket ? "Talões" : "Normais"),
-                              .options = {.checkValidated = true, .previewAllowed = request.preview}})};
+                              .options = {.checkValidated = true,
+                                          .previewAllowed = request.preview,
+                                          .exports = {.title = title + " nº " + number,
+                                                      .fileName = DocFileName(title + " n" + number),
+                                                      .mailTo = ConsentedEmail(doc->supplier, true)}}})};
 }

@@ -2,7 +2,6 @@
 
 #include "documents/print/printtexts.h"
 #include "masterdata/parties/partyfacts.h"
-#include "printing/preview/grlimpres.h"
 #include "receivables/account/accounttables.h"
 #include "screens/output/printedtable.h"
 
@@ -62,7 +61,5 @@ static TPrintedTable TableOf(const TClientStatement &statement)
 
 void PreviewClientStatement(const TClientStatement &statement)
 {
-    PreviewMailTo = ConsentedEmail(statement.client.code, false);
-    PreviewDocName = AccountTitle(statement.client);
-    PreviewTable(TableOf(statement));
+    PreviewTable(TableOf(statement), {.mailTo = ConsentedEmail(statement.client.code, false)});
 }

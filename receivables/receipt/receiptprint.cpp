@@ -29,6 +29,9 @@ TDocPrintResult PrintReceipt(int code, TAsk &ask, const TDocPrintRequest &reques
     const TClientDoc &header = receipt->header;
     const bool rectification = receipt->IsRectification();
     TReceiptFields fields(*receipt, ask);
+    const QString caption = ReceiptCaption(header.type);
+    const QString fileName =
+        caption + QString(" n%1 %2 (NIF").arg(header.type).arg(header.issue.number) + header.taxNumber + ')';
     const TTemplatePrint print{.kind = request.ticket ? TTemplateKind::Ticket : TTemplateKind::Document,
                                .subType = header.type,
                                .onValue = fields.OnValue(),
@@ -37,14 +40,10 @@ TDocPrintResult PrintReceipt(int code, TAsk &ask, const TDocPrintRequest &reques
                                .title = QString(rectification ? "Faturação Clientes - Retificação de RIC - "
                                                               : "Faturação Clientes - Recibos - ")
                                         + (request.ticket ? "Talões" : "Normais"),
-                               .options = {.checkValidated = true, .previewAllowed = request.preview}};
-    const QString caption = ReceiptCaption(header.type);
-    const QString fileName =
-        caption + QString(" n%1 %2 (NIF").arg(header.type).arg(header.issue.number) + header.taxNumber + ')';
-    return {PrintIssuedDoc({.docCode = code,
-                            .print = print,
-                            .recipient = ConsentedEmail(header.client, false),
-                            .fileName = DocFileName(fileName),
-                            .subject = caption + " nº " + DocIdText(header)},
-                           DocumEvSign(header))};
+                               .options = {.checkValidated = true,
+                                           .previewAllowed = request.preview,
+                                           .exports = {.title = caption + " nº " + DocIdText(header),
+                                                       .fileName = DocFileName(fileName),
+                                                       .mailTo = ConsentedEmail(header.client, false)}}};
+    return {PrintIssuedDoc({.docCode = code, .print = print}, DocumEvSign(header))};
 }

@@ -56,6 +56,7 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
     const bool order = doc->type == ClientType::SupplierOrder;
     const bool ticket = request.ticket || doc->type == ClientType::SalesTicket;
     TSaleFields fields(*doc, ask);
+    const QString typeName = DocTypeName(doc->type);
     const TTemplatePrint print{.kind = ticket ? TTemplateKind::Ticket : TTemplateKind::Document,
                                .subType = doc->type,
                                .onValue = fields.OnValue(),
@@ -63,16 +64,13 @@ TDocPrintResult PrintSale(int code, TAsk &ask, const TDocPrintRequest &request)
                                .templateId = request.templateId == FixedLayoutId ? 0 : request.templateId,
                                .title = QString(order ? "Faturação Fornecedores(enc.) - " : "Faturação Clientes - ")
                                         + (ticket ? "Talões" : "Normais"),
-                               .options = {.checkValidated = true, .previewAllowed = request.preview}};
-    const QString typeName = DocTypeName(doc->type);
-    return {PrintIssuedDoc(
-        {.docCode = code,
-         .print = print,
-         .recipient = ConsentedEmail(doc->client, order),
-         .fileName = DocFileName(typeName + " n" + NumberForFiles(*doc) + " (NIF" + doc->taxNumber + ')'),
-         .subject = Subject(*doc, typeName),
-         .hasOneOriginal = !order},
-        DocumEvSign(*doc))};
+                               .options = {.checkValidated = true,
+                                           .previewAllowed = request.preview,
+                                           .exports = {.title = Subject(*doc, typeName),
+                                                       .fileName = DocFileName(typeName + " n" + NumberForFiles(*doc)
+                                                                               + " (NIF" + doc->taxNumber + ')'),
+                                                       .mailTo = ConsentedEmail(doc->client, order)}}};
+    return {PrintIssuedDoc({.docCode = code, .print = print, .hasOneOriginal = !order}, DocumEvSign(*doc))};
 }
 
 TExportedDoc ExportDocPDF(int code, TAsk &ask)

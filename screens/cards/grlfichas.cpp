@@ -171,7 +171,7 @@ void PrintCards(TGrlEdicao &list, const QList<int> &rows)
     GrlImpres->InitRep();
     const auto ready = qScopeGuard([] { GrlImpres->InitRep(); });
     const QString title = list.windowTitle() + " [Ficha]";
-    GrlImpres->qrTitulo->text = GrlImpres->QuickRepEdicao->title = PreviewDocName = title;
+    GrlImpres->qrTitulo->text = GrlImpres->QuickRepEdicao->title = title;
     GrlImpres->bCabCol->enabled = false;
     auto *card = GrlImpres->bDetalhe->Add<TReportText>("qrFichSumario");
     card->font = QFont("Courier New", 8);
@@ -181,5 +181,5 @@ void PrintCards(TGrlEdicao &list, const QList<int> &rows)
     GrlImpres->bDetalhe->forceNewPage = rows.size() > 1;
     GrlImpres->QuickRepEdicao->rowCount = int(rows.size());
     GrlImpres->QuickRepEdicao->beforeRow = [&list, &rows](int row) { list.QueryEdicao->SetRow(rows[row]); };
-    GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.exportFile = list.CanExport()});
+    GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.allowed = list.CanExport()});
 }

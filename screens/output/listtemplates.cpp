@@ -127,5 +127,5 @@ void PrintListTemplate(TGrlEdicao &list)
                                          QImage &image) { rows.Answer(call, value, image); },
                       .group = group,
                       .title = QString(Title) + (marked ? " (marcados)" : ""),
-                      .options = {.exportAllowed = list.CanExport()}});
+                      .options = {.exports = {.allowed = list.CanExport()}}});
 }

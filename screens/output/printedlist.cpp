@@ -68,9 +68,8 @@ void ShowReport(TGrlEdicao &list)
         GrlImpres->InitRep();
         list.DBGridEdicao->setFocus();
     });
-    GrlImpres->QuickRepEdicao->title = PreviewDocName = list.windowTitle();
-    GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.exportFile = list.CanExport()});
-    if (!LastExportFile.isEmpty())
+    GrlImpres->QuickRepEdicao->title = list.windowTitle();
+    if (!GrlImpres->SetQuickRep(*GrlImpres->QuickRepEdicao, {.allowed = list.CanExport()}).isEmpty())
         list.NoteExport();
 }
 

@@ -207,10 +207,10 @@ void LayOutTable(TReport &report, const TPrintedTable &table)
     };
 }
 
-void PreviewTable(const TPrintedTable &table)
+void PreviewTable(const TPrintedTable &table, const TExportOptions &exports)
 {
     TReport report;
     GrlImpres->PrinterSetup(&report, nullptr);
     LayOutTable(report, table);
-    GrlImpres->SetQuickRep(report);
+    GrlImpres->SetQuickRep(report, exports);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "printing/preview/grlexport.h"
+
 #include <QPageLayout>
 #include <QStringList>
 
@@ -45,4 +47,4 @@ void PlacePageFooter(TReportBand &band, const QString &text = {});
 
 // Fills an empty report.
 void LayOutTable(TReport &report, const TPrintedTable &table);
-void PreviewTable(const TPrintedTable &table);
+void PreviewTable(const TPrintedTable &table, const TExportOptions &exports = {});

@@ -206,6 +206,8 @@ TEST_F(SaleChecks, PricesAreComparedWithTheCostOverAllLines)
     EXPECT_EQ(Stored(Issue(Invoice, bakery, {{hammer, 1, 8}, {hammer, 1, 12}})).lines.rows.at(1).cost.first, 9);
     ask.Expect("• Artigo \"Martelo de orelhas\" - Preço real (8,00) é inferior ao último preço de custo (9,00).");
     EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 2, 10, 20}})), "ok");
+    for (const double price : {9.0, 9.01})
+        EXPECT_EQ(Confirmed(Draft(Invoice, bakery, {{hammer, 2, price}})), "ok");
     for (const TClientType type : {CreditNote, DebitNote})
         EXPECT_EQ(Confirmed(Draft(type, bakery, {{hammer, 2, 1}})), "ok");
     ask.Expect("Preço real (9,50) é superior ao último preço de custo. (9,00)");

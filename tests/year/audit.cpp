@@ -15,11 +15,6 @@ struct TRule
 
 const QString SaleTypes = "(1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 16, 24, 96)";
 const QString SaleNet = "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (1 - L.DESCONTO2 / 100) * (1 - L.DESCONTO3 / 100)";
-// A gathering has no lines of its own, and returned goods count against it.
-const QString PurchaseNet =
-    "L.SUB_TOTAL1 * (1 - L.DESCONTO / 100) * (SELECT IIF((O.CODIGO_TIPO IN (4, 9, 22))"
-    " = (D.CODIGO_TIPO IN (4, 9, 22)), 1, -1) FROM DOC_CAB_FORN O"
-    " WHERE O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
 const QString PurchaseLines =
     " FROM DOC_DUMP_FORN L WHERE L.QUANTIDADE <> 0 AND (L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
     " OR L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO)";
@@ -36,21 +31,42 @@ QString Differs(const QString &amount, const QString &centsOfLine, const QString
     return amount + " NOT BETWEEN " + sum("- 0.001") + " - 1e-6 AND " + sum("+ 0.001") + " + 1e-6";
 }
 
+// A gathering has no lines of its own, and returned goods count against it, at the price at which they came. Where
+// prices have VAT they come to whole cents with it.
+QString PurchaseNet(bool pricesHaveVAT)
+{
+    const QString factor = "((1 + G.IVA / 100) * (1 - G.DESCONTO / 100))";
+    const QString price = "G.PRECO1 * L.QUANTIDADE";
+    const QString charged =
+        pricesHaveVAT ? "FLOOR(ROUND(" + price + " * " + factor + " * 100, 6) + 0.5) / 100 / " + factor : price;
+    return "COALESCE((SELECT " + charged + " FROM DOC_DUMP_FORN G WHERE G.CODIGO_DUMP = L.DOC_REF_DUMP"
+           + " AND L.CODIGO_DOC_ASSOC = D.CODIGO_DOCUMENTO AND ABS(G.PRECO1 - L.PRECO1) > 1e-6), L.SUB_TOTAL1)"
+           + " * (1 - L.DESCONTO / 100) * (SELECT IIF((O.CODIGO_TIPO IN (4, 9, 22)) = (D.CODIGO_TIPO IN (4, 9, 22)), 1, -1)"
+           + " FROM DOC_CAB_FORN O WHERE O.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO)";
+}
+
+// The document does not tell whether prices had VAT on its day.
+QString PurchasesThatDiffer(const QString &amount, const QString &centsOfNet)
+{
+    QString purchases =
+        "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_FORN D WHERE D.CODIGO_TIPO <> 90 AND D.CODIGO_ESTADO <> 6";
+    for (const bool pricesHaveVAT : {false, true})
+        purchases += " AND " + Differs(amount, PurchaseNet(pricesHaveVAT) + centsOfNet, PurchaseLines);
+    return purchases;
+}
+
 QList<TRule> TotalRules()
 {
     const QString sales = "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_CLI D WHERE D.CODIGO_TIPO IN " + SaleTypes + " AND ";
-    const QString purchases =
-        "SELECT D.CODIGO_DOCUMENTO FROM DOC_CAB_FORN D WHERE D.CODIGO_TIPO <> 90 AND D.CODIGO_ESTADO <> 6 AND ";
     return {
         {"A sale's net amount is that of its lines",
          sales + Differs("D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1", SaleNet + " * 100", SaleLines)},
         {"A sale's VAT is that of its rates", sales + Differs("D.VALOR_IVA1", SaleNet + " * L.IVA", SaleLines)},
         {"A sale's total is its net amount and VAT, less withholding",
          sales + "ABS(D.VALOR_ILIQUIDO1 - D.VALOR_DESCONTO1 + D.VALOR_IVA1 - D.RET1 - D.VALOR_TOTAL1) > 1e-6"},
-        {"A purchase's VAT is that of its rates",
-         purchases + Differs("D.VALOR_IVA1", PurchaseNet + " * L.IVA", PurchaseLines)},
+        {"A purchase's VAT is that of its rates", PurchasesThatDiffer("D.VALOR_IVA1", " * L.IVA")},
         {"A purchase's total is its lines and their VAT, less withholding",
-         purchases + Differs("D.VALOR_TOTAL1 + D.VALOR_RET1 - D.VALOR_IVA1", PurchaseNet + " * 100", PurchaseLines)},
+         PurchasesThatDiffer("D.VALOR_TOTAL1 + D.VALOR_RET1 - D.VALOR_IVA1", " * 100")},
     };
 }
 

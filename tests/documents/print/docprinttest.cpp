@@ -53,9 +53,10 @@ TEST_F(DocPrintTest, APreviewIsTheOriginalOnlyOnceItLeavesTheProgram)
     QString signedFile;
     const auto print = [&] {
         return PrintIssuedDoc({.docCode = code,
-                               .print = {.subType = 1, .onValue = [](auto &...) {}, .group = TemplateGroup::Sales},
-                               .fileName = "Fatura 1",
-                               .subject = "Fatura n.º 1"},
+                               .print = {.subType = 1,
+                                         .onValue = [](auto &...) {},
+                                         .group = TemplateGroup::Sales,
+                                         .options = {.exports = {.title = "Fatura n.º 1", .fileName = "Fatura 1"}}}},
                               [&](const QString &fileName, QString &) { return signedFile = fileName, true; });
     };
     answers.Expect("Fatura n.º 1 - Pré-visualização", &QWidget::close);

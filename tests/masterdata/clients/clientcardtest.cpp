@@ -5,6 +5,7 @@
 #include "printing/preview/grlimpres.h"
 #include "screens/cards/fieldeditor.h"
 #include "screens/cards/grlfichaalter.h"
+#include "screens/output/printedlist.h"
 #include "tests/masterdata/parties/partytest.h"
 #include "tests/support/picture.h"
 
@@ -274,14 +275,22 @@ TEST_F(ClientCard, WalksTheListAndLogsEachClientShownOrPrinted)
     AddClient("X17", "999999990", {{"CLI_PSEUDON", true}});
     AddClient("Inativo", "999999990", {{"CLI_ATIVO", false}});
     AddClient("Rui");
+    const QTemporaryDir folder;
+    const auto save = [&](TGrlImpres &preview) {
+        ExpectWindow<TGrlExport>("Exportar", [&](TGrlExport &dialog) {
+            dialog.eFicheiro->setText(folder.filePath(preview.windowTitle()));
+            Click(dialog.btExportar);
+        });
+        Click(preview.tbExport);
+    };
     ExpectWindow("Clientes", [&](TGrlEdicao &list) {
         ExpectCard([&](TFichaClienteDlg &card) {
             EXPECT_FALSE(card.btRegAnt->isEnabled());
             EXPECT_TRUE(card.FNome->isReadOnly());
             SavePicture(&card, "client-card-consult");
-            ExpectWindow<TGrlImpres>("Ficha de Cliente", [](TGrlImpres &preview) {
+            ExpectWindow<TGrlImpres>("Ficha de Cliente", [&](TGrlImpres &preview) {
                 SavePicture(&preview, "client-card-print");
-                LastExportFile = "ficha.pdf";
+                save(preview);
             });
             Click(card.FlatButton2);
             Click(card.btRegSeg);
@@ -292,7 +301,8 @@ TEST_F(ClientCard, WalksTheListAndLogsEachClientShownOrPrinted)
             EXPECT_FALSE(card.btUltReg->isEnabled());
         });
         Click(list.btFicha);
-        list.NoteExport();
+        ExpectWindow<TGrlImpres>("Clientes", save);
+        PrintList(list);
     });
     ShowClientsList(nullptr);
     EXPECT_EQ(ProtectionLog(),

@@ -6,6 +6,7 @@
 #include "printing/preview/printersetupdlg.h"
 #include "tests/support/answers.h"
 #include "tests/support/cupsserver.h"
+#include "tests/support/mailprogram.h"
 #include "tests/support/picture.h"
 #include "tests/support/testdatabase.h"
 #include "tests/support/typing.h"
@@ -44,15 +45,15 @@ protected:
     }
     ~PreviewTest() override { QLocale::setDefault(QLocale::C); }
 
-    // Works in the preview while it is open, then closes it.
-    void InPreview(const std::function<void()> &work)
+    // Works in the preview while it is open, then closes it. Answers the exported file.
+    QString InPreview(const std::function<void()> &work, const TExportOptions &exports = {})
     {
         answers.Expect("Pré-visualização", [&](QWidget *shown) {
             EXPECT_EQ(shown, &window);
             work();
             QTest::keyClick(&window, Qt::Key_Escape);
         });
-        window.SetQuickRep(*window.QuickRepEdicao);
+        return window.SetQuickRep(*window.QuickRepEdicao, exports);
     }
 
     TTestDatabase database;
@@ -122,16 +123,14 @@ TEST_F(PreviewTest, NoKeyExportsWhatTheUserMayNotExport)
         QTest::keyClick(&window, Qt::Key_S, Qt::ControlModifier);
         QTest::keyClick(&window, Qt::Key_Escape);
     });
-    window.SetQuickRep(*window.QuickRepEdicao, {.exportFile = false});
+    window.SetQuickRep(*window.QuickRepEdicao, {.allowed = false});
 }
 
 TEST_F(PreviewTest, ExportsWhatIsShown)
 {
     QTemporaryDir folder;
     const QString file = folder.filePath("saida.pdf");
-    PreviewDocName = "Clientes do ano";
-    PreviewMailTo = "ana@example.com";
-    InPreview([&] {
+    const auto save = [&] {
         answers.Expect("Exportar", [&](QWidget *shown) {
             SavePicture(shown, "export");
             auto *dialog = qobject_cast<TGrlExport *>(shown);
@@ -143,9 +142,8 @@ TEST_F(PreviewTest, ExportsWhatIsShown)
             dialog->btExportar->click();
         });
         window.tbExport->click();
-    });
-    EXPECT_EQ(LastExportFile, file);
-    EXPECT_TRUE(PreviewMailTo.isEmpty()) << "the next report goes to someone else";
+    };
+    EXPECT_EQ(InPreview(save, {.title = "Clientes do ano"}), file);
     QProcess reader;
     reader.start("pdfinfo", {file});
     reader.waitForFinished();
@@ -156,7 +154,7 @@ TEST_F(PreviewTest, ANameIsEnoughToExport)
 {
     const QTemporaryDir folder;
     ASSERT_TRUE(SetAppProp("Export2PdfPath", {.prop1 = folder.path()}));
-    InPreview([&] {
+    const QString file = InPreview([&] {
         answers.Expect("Exportar", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TGrlExport *>(shown);
             dialog->eFicheiro->clear();
@@ -168,15 +166,15 @@ TEST_F(PreviewTest, ANameIsEnoughToExport)
         });
         window.tbExport->click();
     });
-    EXPECT_EQ(LastExportFile, folder.filePath("vendas 2024.05.txt"));
-    EXPECT_TRUE(QFile::exists(LastExportFile));
+    EXPECT_EQ(file, folder.filePath("vendas 2024.05.txt"));
+    EXPECT_TRUE(QFile::exists(file));
 }
 
 TEST_F(PreviewTest, PagesCanBeSavedWithoutTheServer)
 {
     const QTemporaryDir folder;
     const QString file = folder.filePath("saida.pdf");
-    InPreview([&] {
+    const QString exported = InPreview([&] {
         TDatabase::Main().Disconnect();
         answers.Expect("Exportar", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TGrlExport *>(shown);
@@ -185,7 +183,7 @@ TEST_F(PreviewTest, PagesCanBeSavedWithoutTheServer)
         });
         window.tbExport->click();
     });
-    EXPECT_EQ(LastExportFile, file);
+    EXPECT_EQ(exported, file);
     EXPECT_TRUE(QFile::exists(file));
 }
 
@@ -286,21 +284,10 @@ TEST_F(PreviewTest, PlusAndMinusZoomUnlessTheyBelongToAScan)
 
 TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
 {
-    QTemporaryDir folder;
-    QFile program(folder.filePath("xdg-email"));
-    ASSERT_TRUE(program.open(QIODevice::WriteOnly));
-    program.write("#!/bin/sh\nprintf '%s\\n' \"$@\" > " + folder.filePath("pedido").toUtf8() + "\n");
-    program.close();
-    program.setPermissions(QFile::ExeOwner | QFile::ReadOwner);
-    const QByteArray path = qgetenv("PATH");
-    qputenv("PATH", folder.path().toUtf8() + ":" + path);
-
-    PreviewDocName = "Fatura n.º 1/2024, D'Avó";
-    PreviewMailTo = "ana@example.com";
-    InPreview([&] { window.tbEmail->click(); });
-    QFile request(folder.filePath("pedido"));
-    ASSERT_TRUE(request.open(QIODevice::ReadOnly));
-    const QStringList arguments = QString::fromUtf8(request.readAll()).split('\n');
+    const MailProgram mail;
+    const auto send = [this] { window.tbEmail->click(); };
+    EXPECT_NE(InPreview(send, {.title = "Fatura n.º 1/2024, D'Avó", .mailTo = "ana@example.com"}), "");
+    const QStringList arguments = mail.Asked();
     EXPECT_TRUE(arguments.contains("Fatura n.º 1/2024, D'Avó"));
     EXPECT_FALSE(arguments.contains("--body")) << "which xdg-email refuses without a text";
     EXPECT_TRUE(arguments.contains("ana@example.com"));
@@ -308,21 +295,20 @@ TEST_F(PreviewTest, SendsThePdfToTheMailProgram)
     EXPECT_GT(QFileInfo(attached).size(), 1000) << attached.toStdString();
     EXPECT_EQ(QFileInfo(attached).fileName(), "Fatura n.º 1-2024 D’Avó.pdf");
 
-    request.remove();
-    PreviewMailTo = "<sem consentimento>";
-    InPreview([&] {
-        answers.Expect("na ficha do cliente ou do fornecedor, em \"Consentimentos\"");
-        window.tbEmail->click();
-    });
-    EXPECT_FALSE(request.exists());
+    const auto refused = [&](const char *reason) {
+        return [=, this] {
+            answers.Expect(reason);
+            send();
+        };
+    };
+    InPreview(refused("na ficha do cliente ou do fornecedor, em \"Consentimentos\""),
+              {.mailTo = "<sem consentimento>"});
+    EXPECT_EQ(mail.Asked(), QStringList());
 
-    program.remove();
-    qputenv("PATH", folder.path().toUtf8());
-    InPreview([&] {
-        answers.Expect("Pode guardar o ficheiro");
-        window.tbEmail->click();
-    });
-    EXPECT_EQ(LastExportFile, "") << "an original that did not leave would count as printed";
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "/");
+    EXPECT_EQ(InPreview(refused("Pode guardar o ficheiro")), "")
+        << "an original that did not leave would count as printed";
     qputenv("PATH", path);
 }
 
@@ -346,7 +332,7 @@ TEST_F(PreviewTest, WhileTheMailProgramOpensAnOriginalIsNotSentAgain)
         program.setPermissions(QFile::ExeOwner | QFile::ReadOwner | QFile::WriteOwner);
         QFile::remove(orders);
 
-        InPreview([&] {
+        const QString sent = InPreview([&] {
             QTimer impatience;
             QObject::connect(&impatience, &QTimer::timeout, [&] {
                 if (!QFile::exists(orders))
@@ -363,7 +349,7 @@ TEST_F(PreviewTest, WhileTheMailProgramOpensAnOriginalIsNotSentAgain)
             window.tbEmail->click();
         });
         EXPECT_EQ(ReadWholeFile(orders), "\n");
-        EXPECT_EQ(LastExportFile.isEmpty(), c.exitCode != 0);
+        EXPECT_EQ(sent.isEmpty(), c.exitCode != 0);
     }
     qputenv("PATH", path);
 }
@@ -391,8 +377,7 @@ TEST_F(PreviewTest, OnlyASignedFileTakesThePlaceOfAnOlderOne)
             SaveWholeFile(draft, ReadWholeFile(draft).left(4) + " signed");
         return signs;
     };
-    window.SetSign({.offered = true, .preset = true, .onSign = sign});
-    InPreview([&] {
+    const auto save = [&] {
         answers.Expect("Exportar", [&](QWidget *shown) {
             auto *dialog = qobject_cast<TGrlExport *>(shown);
             dialog->eFicheiro->setText(file);
@@ -407,9 +392,9 @@ TEST_F(PreviewTest, OnlyASignedFileTakesThePlaceOfAnOlderOne)
             dialog->btExportar->click();
         });
         window.tbExport->click();
-    });
+    };
+    EXPECT_EQ(InPreview(save, {.sign = {.offered = true, .preset = true, .onSign = sign}}), file);
     EXPECT_EQ(ReadWholeFile(file), "%PDF signed");
-    EXPECT_EQ(LastExportFile, file);
 }
 
 TEST_F(PreviewTest, ANewPaperLaysTheListOutAnew)

@@ -40,11 +40,17 @@ protected:
             case TTemplatePass::After: heard += "]"; break;
             }
         };
-        return PrintTemplateOpt({.kind = kind, .onValue = onValue, .group = Group, .title = "Mapas", .hint = "Frágil"});
+        return PrintTemplateOpt({.kind = kind,
+                                 .onValue = onValue,
+                                 .group = Group,
+                                 .title = "Mapas",
+                                 .hint = "Frágil",
+                                 .options = {.exports = exports}});
     }
 
     QString heard;
     bool refuses = false;
+    TExportOptions exports;
 };
 
 TEST_F(PrintRunTest, AsksThePassesForEachCopyAndThenPrintsTheChainedTemplate)
@@ -57,10 +63,22 @@ TEST_F(PrintRunTest, AsksThePassesForEachCopyAndThenPrintsTheChainedTemplate)
     EXPECT_EQ(cups.Job(2).title, "Levantamento");
 
     refuses = true;
-    PreviewMailTo = "cliente@example.pt";
     EXPECT_EQ(Print(), 0);
     EXPECT_EQ(heard, "[");
-    EXPECT_EQ(PreviewMailTo, "") << "the next report would go to this client";
+}
+
+TEST_F(PrintRunTest, TheChainedTemplateGoesUnderTheSameName)
+{
+    const CupsServer cups;
+    Add({.description = "Mapa", .chained = Add({.subType = 9, .description = "Levantamento"})});
+    exports.title = "Abril";
+    const auto print = [](QWidget *window) {
+        GrlImpres->tbImprim->click();
+        window->close();
+    };
+    answers.Expect("Abril - Pré-visualização", print);
+    answers.Expect("Abril - Pré-visualização", print);
+    Print();
 }
 
 TEST_F(PrintRunTest, OnlyAPreviewThatPrintedCounts)

@@ -60,9 +60,10 @@ protected:
         window.DocDataAte->SetDate(view.period.to);
         window.TODOS->setChecked(!view.onlyPending);
         const QString file = dataFolder.filePath("extrato.pdf");
-        answers.Expect("Oficina do Largo - Pré-visualização", [&file](QWidget *preview) {
-            EXPECT_EQ(PreviewMailTo, NoEmailConsent);
-            EXPECT_TRUE(GrlImpres->Paginas->Pages()->SavePdf(file, PreviewDocName));
+        answers.Expect("Oficina do Largo - Pré-visualização", [&](QWidget *preview) {
+            answers.Expect("não deu consentimento");
+            GrlImpres->tbEmail->click();
+            EXPECT_TRUE(GrlImpres->Paginas->Pages()->SavePdf(file, "Extrato"));
             preview->close();
         });
         window.FlatButton2->click();
