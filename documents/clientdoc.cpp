@@ -174,6 +174,8 @@ static void LineColumns(auto &line, TDocTables tables, auto &column)
     column("QUANT_IMPORT", tables == TDocTables::PendingBills ? line.source.open : line.imported);
     column("DDC_EMIS_REASON", line.reason);
     column("CODIGO_DOC_ASSOC", line.collectedBy);
+    if (tables == TDocTables::Issued)
+        column("QUANT_MO_EXTRA", line.source.over);
 }
 
 static QString HeaderSelect(TDocTables tables)

@@ -51,6 +51,7 @@ struct TLineSource
     int doc = 0;           // DOC_REF: the document or work sheet whose quantity it takes
     int line = 0;          // DOC_REF_DUMP: the line there, or Labour; 0 when it only names its source
     long double open = 0;  // what the source still had when it was taken; stored with pending bills only
+    long double over = 0;  // of labour: charged beyond that, so not taken from the work sheet
 
     bool IsWorkSheet() const { return associated < 0; }
     bool operator==(const TLineSource &) const = default;

@@ -87,18 +87,20 @@ static TRefusal SourceChanged(int associated)
         + ") foi alterado, durante a emissão deste documento, pelo que não pode continuar a ser importado neste.\r\rApague as linhas que vieram dele, ou cancele este documento."};
 }
 
-TVerdict CheckImports(const TDocLines &lines)
+TVerdict CheckImports(TDocLines &lines)
 {
     std::set<int> seen{0};
     std::map<std::pair<int, int>, long double> taken;
-    for (const TDocLine &line : lines.rows) {
-        const TLineSource &source = line.source;
+    for (TDocLine &line : lines.rows) {
+        TLineSource &source = line.source;
         if (seen.insert(source.associated).second && !IsStillOpen(source.associated))
             return SourceChanged(source.associated);
         if (!TakesQuantity(source))
             continue;
         const long double open = Rounded(OpenQuantity(TSourceRow::Of(source)));
-        const long double takenSoFar = taken[{source.associated, source.line}] += line.quantity;
+        if (source.line == TLineSource::Labour)
+            source.over = std::max(0.0L, Rounded(line.quantity - open));
+        const long double takenSoFar = taken[{source.associated, source.line}] += line.quantity - source.over;
         if (open != Rounded(source.open) || Rounded(takenSoFar) > open)
             return SourceChanged(source.associated);
     }
@@ -170,7 +172,7 @@ static void MoveImports(const TDocLines &lines, int sign)
         const QString sum = "ROUND(" + row.taken + " + CAST(:QUANTIDADE AS DOUBLE PRECISION), 6)";
         ExecSQL("UPDATE " + row.table + " SET " + row.taken + " = MAXVALUE(0, MINVALUE(" + sum + ", COALESCE("
                     + row.quantity + ", 0)))" + row.Where(),
-                {{"CHAVE", row.key}, {"QUANTIDADE", sign * line.quantity}});
+                {{"CHAVE", row.key}, {"QUANTIDADE", sign * (line.quantity - line.source.over)}});
         sources.insert(line.source.associated);
     }
     for (const int associated : sources)

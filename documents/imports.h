@@ -22,7 +22,8 @@ inline QString ImportStateOf(bool anyTaken, bool anyOpen)
 }
 
 // Refuses when a source is no longer as it was when the lines were taken, or when they take more than it has.
-TVerdict CheckImports(const TDocLines &lines);
+// Labour may be more than its work sheet notes: its line then learns how much does not come from there.
+TVerdict CheckImports(TDocLines &lines);
 // A document that is not owed is closed once all of it is taken.
 void BookImports(const TDocLines &lines);
 // It is open again when it gets something back, unless the tax authority's code has closed it too.

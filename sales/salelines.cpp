@@ -133,9 +133,15 @@ QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line)
     return serials;
 }
 
-static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
+static bool TakesFromSource(const TSale &sale, const TDocLine &line)
 {
     return !sale.IsTemplate() && line.source.line != 0 && line.source.open > 0;
+}
+
+// There may have been more labour than its work sheet notes.
+static bool HasQuantityLimit(const TSale &sale, const TDocLine &line)
+{
+    return TakesFromSource(sale, line) && line.source.line != TLineSource::Labour;
 }
 
 static void LimitQuantity(const TSale &sale, TDocLine &line)
@@ -365,7 +371,7 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
     const bool isEmptied =
         !isNew && !isTitle && line.kind != TLineKind::Own && line.HasNoText() && !lines.rows[size_t(row)].HasNoText();
     const bool isTakenBack = isTitle && line.quantity == 0 && lines.rows[size_t(row)].quantity != 0;
-    const bool leaves = isEmptied || isTakenBack || (!isTitle && HasQuantityLimit(sale, line) && line.quantity == 0);
+    const bool leaves = isEmptied || isTakenBack || (!isTitle && TakesFromSource(sale, line) && line.quantity == 0);
     if (!refusal && isTitle && !leaves)
         refusal = PutTitle(sale, row, line, ask);
     if (refusal) {

@@ -110,7 +110,7 @@ static TVerdict CheckAgain(TSale &sale, const QDateTime &now)
         refusal = CheckCopiedNumber(sale.series, doc.type, doc.issueDate);
     if (!refusal)
         refusal = CheckNoteRegime(sale);
-    return refusal ? refusal : CheckImports(doc.lines);
+    return refusal ? refusal : CheckImports(sale.doc.lines);
 }
 
 static TVerdict Stamp(TSale &sale, const QDateTime &now)

@@ -143,6 +143,7 @@ CREATE TABLE DOC_DUMP_CLI (
     QUANT_IMPORT        DOUBLE PRECISION DEFAULT 0 NOT NULL,  -- already taken into later documents
     DDC_EMIS_REASON     VARCHAR(50),
     CODIGO_DOC_ASSOC    INTEGER DEFAULT 0 NOT NULL,           -- later document that took the whole document in
+    QUANT_MO_EXTRA      DOUBLE PRECISION DEFAULT 0,           -- labour charged beyond what its work sheet had left
     CONSTRAINT DOC_DUMP_CLI_PK PRIMARY KEY (CODIGO_DUMP) USING INDEX DOC_DUMP_CLI_IDX1
 );
 -- With the line's own code: ordered by it alone, the engine would walk through the lines of all documents.

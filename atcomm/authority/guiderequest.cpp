@@ -50,7 +50,9 @@ QByteArray CorpoDocumentoTransporte(const TClientDoc &guide)
     xml.Value("MovementStatus", guide.state == DocState::Cancelled ? "A" : "N");
     xml.Date("MovementDate", guide.issueDate);
     xml.Value("MovementType", DocTypeToSaftCode(guide.type));
-    xml.Value("CustomerTaxID", NormalizeNIF(guide.taxNumber));
+    // The service takes national numbers only, and a foreign one may look like one of these.
+    const auto [country, number] = BuyerTaxId(guide);
+    xml.Value("CustomerTaxID", country == "PT" ? number : FinalConsumerNIF);
     if (!guide.billing.street.trimmed().isEmpty())
         WriteAddress(xml, "CustomerAddress", guide.billing);
     xml.Text("CustomerName", guide.name, 100, "Consumidor final");

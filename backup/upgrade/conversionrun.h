@@ -53,7 +53,7 @@ bool IsFaultOfData(const EDatabaseError &error);
 QString FaultText(const EDatabaseError &error);
 
 // LIVRO_NACION's key for Portugal.
-constexpr int HomeCountry = 182;
+constexpr int Portugal = 182;
 
 // Also before anybody has logged in, as when an update is converted.
 void LogConversion(const QString &text);

@@ -2,4 +2,4 @@
 
 // The last part of the program's version. Documents name the version that issued them, and the database the one whose
 // data it holds.
-constexpr int ProgramVersion = 214;
+constexpr int ProgramVersion = 215;

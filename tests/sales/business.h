@@ -3,6 +3,7 @@
 #include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/seriesregistrar.h"
+#include "documents/effects.h"
 #include "frame/company/company.h"
 #include "frame/links.h"
 #include "frame/start/session.h"
@@ -210,6 +211,16 @@ protected:
     int Issue(TClientType type, int client, const std::vector<TItem> &items)
     {
         return Issue(Draft(type, client, items));
+    }
+    // What a cancellation does to everything but the document itself.
+    static void Undo(int code)
+    {
+        TPostingLocks locks;
+        AddLocks(locks, Stored(code));
+        EXPECT_FALSE(RunPosting(locks, [code](const QDateTime &) {
+            UndoEffects(Stored(code));
+            return TVerdict();
+        }));
     }
 
     static TClientDoc Stored(int code) { return LoadClientDoc(code).value(); }

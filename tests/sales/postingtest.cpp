@@ -1,5 +1,4 @@
 #include "certification/seal.h"
-#include "documents/effects.h"
 #include "masterdata/articles/batches.h"
 #include "sales/salechecks.h"
 #include "tests/certification/signaturecheck.h"
@@ -15,16 +14,6 @@ using testing::HasSubstr;
 class SalePosting : public BusinessTest
 {
 protected:
-    // What a cancellation does to everything but the document itself.
-    static void Undo(int code)
-    {
-        TPostingLocks locks;
-        AddLocks(locks, Stored(code));
-        EXPECT_FALSE(RunPosting(locks, [code](const QDateTime &) {
-            UndoEffects(Stored(code));
-            return TVerdict();
-        }));
-    }
     TSale Edit(int code, bool isTemplate = false) { return OpenSale(code, TSaleMode::Edit, ask, isTemplate).value(); }
     static int Count(const QString &table) { return ReadValue("SELECT COUNT(*) FROM " + table).toInt(); }
     // "state import-state"

@@ -116,7 +116,7 @@ void RenumberCountries(TConversionRun &run)
 
 void FillClientCountries(TConversionRun &)
 {
-    ExecSQL("UPDATE CLIENTES SET ID_NACION = :PAIS WHERE ID_NACION = 0", {{"PAIS", HomeCountry}});
+    ExecSQL("UPDATE CLIENTES SET ID_NACION = :PAIS WHERE ID_NACION = 0", {{"PAIS", Portugal}});
     ExecSQL("UPDATE CLIENTES SET CLI_ID_NACION_SEDE = ID_NACION, CLI_ID_NACION_ENT = ID_NACION");
     ExecSQL(
         "UPDATE CLI_LOCAIS_ENTREGA L"

@@ -5,6 +5,7 @@
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
 #include "purchases/openlines.h"
+#include "purchases/purchaseimport.h"
 #include "purchases/supplierdocstate.h"
 
 namespace Upgrade {
@@ -234,6 +235,27 @@ void RestatePurchases(TConversionRun &run)
                  "Compra de novo em dívida");
     run.NoticeOf(withoutPayment, check + "Continuam dados como pagos, no todo ou em parte, sem haver pagamento",
                  "Compra liquidada sem pagamento");
+}
+
+// An order that its user had opened again for the rest of its goods went on counting as received. Conversions have kept
+// those rows until now.
+void RestateReopenedOrders(TConversionRun &run)
+{
+    QStringList awaited;
+    for (const TRow &order :
+         ReadRows("SELECT CODIGO_DOCUMENTO, NUMERO FROM DOC_CAB_CLI"
+                  " WHERE CODIGO_TIPO = :ENCOMENDA AND CODIGO_ESTADO = :ABERTO AND DCC_IMPORTED = 'S' ORDER BY 1",
+                  {{"ENCOMENDA", ClientType::SupplierOrder}, {"ABERTO", DocState::Open}})) {
+        const int code = order.Int("CODIGO_DOCUMENTO");
+        RestateOrder(code);
+        if (LoadClientDocHeader(code)->importState != "S")
+            awaited << FormatDocNumber(order.Large("NUMERO"));
+    }
+    run.NoticeOf(
+        awaited,
+        "Há encomendas a fornecedores que foram recebidas em parte e abertas de novo. O que falta delas volta a"
+        " contar como encomendado. As que já não interessam fecham-se em \"Estado\"",
+        "Encomenda a fornecedor ainda por receber");
 }
 
 }  // namespace Upgrade

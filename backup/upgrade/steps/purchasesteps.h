@@ -14,5 +14,6 @@ void SumWithholdings(TConversionRun &run);
 void TieReturnsToConsignments(TConversionRun &run);
 void ReopenCreditedConsignments(TConversionRun &run);
 void RestatePurchases(TConversionRun &run);
+void RestateReopenedOrders(TConversionRun &run);
 
 }  // namespace Upgrade

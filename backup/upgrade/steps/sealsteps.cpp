@@ -75,15 +75,15 @@ static TParams Addresses(const TRow &doc)
     static const QStringList ofParty{"MORADA", "LOCALIDADE", "CODIGO_POSTAL"};
     static const QStringList ofCompany{"MORADA2", "LOCALIDADE2", "COD_POSTAL2"};
 
-    const int country = doc.Int("ID_NACION") == 0 ? HomeCountry : doc.Int("ID_NACION");
+    const int country = doc.Int("ID_NACION") == 0 ? Portugal : doc.Int("ID_NACION");
     set(billing, doc.Text("MORADA").isEmpty() ? ofDoc : ofParty, country);
     set(delivery, ofDoc, country);
     const auto type = TClientType(doc.Int("CODIGO_TIPO"));
     if (BringsGoodsIn(type) || type == SupplierOrder) {
         set(loading, ofDoc, country);
-        set(delivery, ofCompany, HomeCountry);
+        set(delivery, ofCompany, Portugal);
     } else if (!IsOneOf(type, {Receipt, CashVATRectification, Compensation})) {
-        set(loading, ofCompany, HomeCountry);
+        set(loading, ofCompany, Portugal);
     }
     return columns;
 }

@@ -78,6 +78,7 @@ static constexpr TConversionStep Steps[] = {
     {Always, "Stock movimentado", MarkWhatLinesMoved},
     {210, "Stock das composições", MarkComposedGoods, 206},
     {Always, "Estados das compras", RestatePurchases},
+    {215, "Encomendas a fornecedores", RestateReopenedOrders},
     {208, "Ordem dos custos", OrderFormerCosts},
 
     // The company's templates are adapted before the program's, which must not change, join them.

@@ -160,6 +160,16 @@ TEST_F(ATRequestTest, GuidesPassTheDescriptionWithWhateverTheyHold)
         EXPECT_THAT(ATRequestOf(bare).toStdString(), Not(HasSubstr(absent)));
 }
 
+TEST_F(ATRequestTest, AGuideNamesNoForeignNumberThatLooksLikeANationalOne)
+{
+    const int spaniard = AddClient("Hierros del Norte", "501964843", {{"ID_NACION", Country("ES")}});
+    for (const auto &[client, number] : {std::pair(bakery, "501964843"), {spaniard, FinalConsumerNIF}}) {
+        TSale sale = DraftGuide();
+        Carrega_Cliente(sale, client, ask);
+        EXPECT_EQ(Said(Issue(sale), "CustomerTaxID"), number);
+    }
+}
+
 TEST_F(ATRequestTest, TheStandInRefusesWhatTheDescriptionDoes)
 {
     SKIP_WITHOUT_OFFICIAL("at-services");

@@ -262,6 +262,57 @@ TEST_F(Conversion, GuidesThatTheBusinessHasClosedStayClosed)
     EXPECT_EQ(Rows("CODIGO_ESTADO FROM DOC_CAB_FORN"), "5; 5");
 }
 
+TEST_F(Conversion, TheRestOfAnOrderThatWasOpenedAgainIsOnItsWay)
+{
+    const auto receive = [this](int order, long double quantity) {
+        TPurchase purchase = NewPurchase(SupplierType::DeliveryGuide);
+        Carrega_Fornecedor(purchase, supplier);
+        ImportOrder(purchase, order);
+        TDocLine line = purchase.doc.lines.rows.at(1);
+        line.quantity = quantity;
+        EXPECT_EQ(Outcome(PutPurchaseLine(purchase, 1, line, ask)), "ok");
+        CalcTotais(purchase);
+        if (quantity < 8)
+            ask.Expect("falte receber");
+        if (!RowExists("SELECT 1 FROM DOC_CAB_FORN"))
+            ask.Expect("primeiro documento", "1");
+        EXPECT_EQ(Outcome(PostPurchase(purchase, ask)), "ok");
+    };
+    // Of eight hammers each: what has come, how an older version left the order, and what becomes of it.
+    const struct
+    {
+        const char *story;
+        long double received;
+        const char *left, *converted;
+    } orders[] = {
+        {"received in part and opened again", 3, "1 S", "1 P 3"},
+        {"received whole and opened again", 8, "1 S", "1 S 8"},
+        {"received in part", 5, "5 S", "5 S 0"},
+        {"cancelled", 0, "6 S", "6 S 0"},
+        {"closed by hand", 0, "5 N", "5 N 0"},
+        {"still to come", 0, "1 N", "1 N 0"},
+    };
+    std::vector<int> codes;
+    for (const auto &order : orders) {
+        codes.push_back(Issue(SupplierOrder, supplier, {{hammer, 8, 4}}));
+        if (order.received > 0)
+            receive(codes.back(), order.received);
+        const QStringList left = QString(order.left).split(' ');
+        UpdateRow("DOC_CAB_CLI", {{"CODIGO_DOCUMENTO", codes.back()}},
+                  {{"CODIGO_ESTADO", left[0].toInt()}, {"DCC_IMPORTED", left[1]}});
+    }
+    Run("ALTER TABLE DOC_DUMP_CLI DROP QUANT_MO_EXTRA; UPDATE DOC_DUMP_CLI SET QUANT_IMPORT = 0;"
+        " UPDATE ZOR SET VERSAOBD = 214;");
+    const TConversionReport report = Convert();
+    EXPECT_EQ(Text(report.failures), "");
+    EXPECT_THAT(Text(report.notices), HasSubstr("fecham-se em \"Estado\": 2026/000001."));
+    for (size_t i = 0; i < codes.size(); ++i) {
+        EXPECT_EQ(OfDoc(codes[i], "CODIGO_ESTADO, DCC_IMPORTED") + ' ' + OfLines(codes[i], "QUANT_IMPORT"),
+                  orders[i].converted)
+            << orders[i].story;
+    }
+}
+
 TEST_F(Conversion, ComposedGoodsCountInTheStockFileAgain)
 {
     Run("INSERT INTO DOC_CAB_CLI (CODIGO_DOCUMENTO, ID_EMPRESA, CODIGO_TIPO, NUMERO, DATA_EMISSAO, CODIGO_ESTADO)"

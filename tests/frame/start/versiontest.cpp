@@ -29,7 +29,7 @@ static QString SchemaFingerprint()
 // and every statement that needs another fails on them.
 TEST(ProgramVersion, ChangesWithTheSchema)
 {
-    EXPECT_EQ(QString("%1 %2").arg(ProgramVersion).arg(SchemaFingerprint()).toStdString(), "214 5e5df166d823")
+    EXPECT_EQ(QString("%1 %2").arg(ProgramVersion).arg(SchemaFingerprint()).toStdString(), "215 24761c929f90")
         << "The schema has changed. If anybody may have data of this version, raise it first: here, in version.h, in"
            " CMakeLists.txt and in schema/90-upkeep.sql. Views, triggers and routines that went have to be named in"
            " backup/upgrade/copychecks.cpp.";

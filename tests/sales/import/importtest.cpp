@@ -524,6 +524,51 @@ TEST_F(SaleImport, AWorkSheetBringsItsLabourAndItsArticlesAtTodaysPrices)
     EXPECT_EQ(state(), "Importado");
 }
 
+TEST_F(SaleImport, MoreLabourIsChargedThanAWorkSheetNotesAndEachInvoiceGivesBackWhatItTook)
+{
+    const int sheet = AddWorkSheet({});
+    ExecSQL("UPDATE OBRAS SET QUANTIDADE_MO = 7");
+    const auto import = [&](TSale &sale) { EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok"); };
+    const auto charge = [&](long double hours) {
+        TSale sale = NewSale({Invoice}, ask);
+        import(sale);
+        SetQuantity(sale, 1, hours);
+        const int invoice = Issue(sale);
+        EXPECT_EQ(Stored(invoice).lines.rows.at(1).quantity, hours);
+        return invoice;
+    };
+    const auto taken = [] {
+        const TRow row = ReadRow("SELECT QUANT_MO_IMPORT, SITUACAO FROM OBRAS").value();
+        return (QString::number(double(row.Number("QUANT_MO_IMPORT"))) + ' ' + row.Text("SITUACAO")).toStdString();
+    };
+
+    const int part = charge(2.5);
+    EXPECT_EQ(taken(), "2.5 Parcial.import.");
+    const int more = charge(9);  // where 4.5 were left
+    EXPECT_EQ(taken(), "7 Importado");
+    Undo(part);
+    EXPECT_EQ(taken(), "4.5 Parcial.import.");
+    const int again = charge(3);
+    EXPECT_EQ(taken(), "7 Importado");
+    const int note = Issue(Imported(CreditNote, more));
+    EXPECT_EQ(Stored(note).totals, Stored(more).totals);
+    Undo(note);
+    Undo(more);
+    EXPECT_EQ(taken(), "2.5 Parcial.import.");
+    Undo(again);
+    EXPECT_EQ(taken(), "0 Fechada");
+
+    TSale twice = NewSale({Invoice}, ask);
+    import(twice);
+    import(twice);
+    EXPECT_THAT(Outcome(IssueSale(twice, ask)), HasSubstr("(Folha de Obra nº 2026000001)"));
+    SetQuantity(twice, 1, 8);
+    EXPECT_THAT(Outcome(IssueSale(twice, ask)), HasSubstr("(Folha de Obra nº 2026000001)"));
+    DeleteSaleLine(twice, 3);
+    Issue(twice);
+    EXPECT_EQ(taken(), "7 Importado");
+}
+
 TEST_F(SaleImport, AWorkSheetEndsThoughItsLabourIsFreeOrALineHasOnlyAReference)
 {
     const int sheet = AddWorkSheet({{0, "", 4}});
