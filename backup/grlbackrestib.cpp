@@ -27,9 +27,9 @@ TGrlBackRestIB::TGrlBackRestIB(const TOptions &options, QWidget *owner)
     : TGrlForm(owner), m_options(options), m_settings(LoadBackupSettings())
 {
     BuildLayout();
-    Label1->setWordWrap(true);
-    Label1->setTextFormat(Qt::PlainText);
-    Label1->setStyleSheet("font-weight: 600");
+    lbFicheiro->setWordWrap(true);
+    lbFicheiro->setTextFormat(Qt::PlainText);
+    lbFicheiro->setStyleSheet("font-weight: 600");
     TabSel->setMinimumWidth(600);
     seNDias->setRange(0, TBackupSettings::LongestInterval);
     seNDias->setToolTip("Número de dias entre cópias de segurança");
@@ -56,12 +56,12 @@ TGrlBackRestIB::TGrlBackRestIB(const TOptions &options, QWidget *owner)
 void TGrlBackRestIB::BuildLayout()
 {
     SetLayout(Column{
-        Row{lbCaminho, Fill(Label1)},
+        Row{lbCaminho, Fill(lbFicheiro)},
         Fill(Tabs{
             TabSel,
             {
                 Tab{"&Processo",
-                    Column{Panel1, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
+                    Column{lbPassos, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
                 Tab{"&Configuração",
                     Column{
                         Group{"Arranque", Row{"Intervalo", seNDias, "dias", Space(16), cbAuto, cbNotificar, Stretch}},
@@ -82,7 +82,7 @@ void TGrlBackRestIB::ApplyMode()
     const bool hasPath = mode == Mode::Backup || mode == Mode::Restore;
     lbCaminho->setText(mode == Mode::Backup ? "Destino:" : "Origem:");
     lbCaminho->setVisible(hasPath);
-    Label1->setVisible(hasPath);
+    lbFicheiro->setVisible(hasPath);
     TabSel->setTabVisible(ConfigurationPage, m_options.mayConfigure);
     TabSel->tabBar()->setVisible(m_options.mayConfigure);
     TabSel->setCurrentIndex(m_options.opensOnConfiguration ? ConfigurationPage : ProcessPage);
@@ -90,7 +90,7 @@ void TGrlBackRestIB::ApplyMode()
     btDirectorio->setVisible(m_options.mayConfigure || mode == Mode::Restore);
     if (mode == Mode::Restore)
         btDirectorio->setText("Ficheiro &Origem");
-    Panel1->setVisible(mode == Mode::Repair);
+    lbPassos->setVisible(mode == Mode::Repair);
     ShowRepairSteps({});
     btFechar->setVisible(mode != Mode::UpdateCopy);
     btIniciar->setVisible(mode != Mode::UpdateCopy && mode != Mode::OlderData);
@@ -123,7 +123,7 @@ TBackupSettings TGrlBackRestIB::Settings() const
 void TGrlBackRestIB::SetPath(const QString &path)
 {
     m_path = path;
-    Label1->setText(path.isEmpty() ? "(nenhum ficheiro escolhido)" : path);
+    lbFicheiro->setText(path.isEmpty() ? "(nenhum ficheiro escolhido)" : path);
     ShowState();
 }
 
@@ -154,7 +154,7 @@ void TGrlBackRestIB::ShowRepairSteps(const QString &current)
     QString items;
     for (const QString &caption : RepairStepCaptions())
         items += "<li>" + (caption == current ? "<b>" + caption + "</b>" : caption) + "</li>";
-    Panel1->setText("<ol>" + items + "</ol>");
+    lbPassos->setText("<ol>" + items + "</ol>");
 }
 
 void TGrlBackRestIB::OnShow()

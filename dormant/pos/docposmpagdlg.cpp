@@ -11,7 +11,7 @@ TDocPosMPagDlg::TDocPosMPagDlg(const TSale &sale, QWidget *owner) : TGrlForm(own
     setWindowFlag(Qt::FramelessWindowHint);
     SetLayout(Column{
         "Modo de Pagamento",
-        Fill(ListBox1),
+        Fill(lstModos),
         Fields{{"Valor total", Row{lbValTot, Stretch, edNContas, lbTotDiv}},
                {"Valor entregue", VALOR_ENTR1},
                {"Troco", lbTrocoDoc},
@@ -30,7 +30,7 @@ TDocPosMPagDlg::TDocPosMPagDlg(const TSale &sale, QWidget *owner) : TGrlForm(own
     ShowSale(sale);
 
     const long double due = sale.doc.totals.total.first;
-    connect(ListBox1, &QListWidget::clicked, this, [this] { VALOR_ENTR1->setFocus(); });
+    connect(lstModos, &QListWidget::clicked, this, [this] { VALOR_ENTR1->setFocus(); });
     connect(VALOR_ENTR1, &QLineEdit::textChanged, this,
             [this, due] { lbTrocoDoc->setText(FormatMask(Company().mask1, VALOR_ENTR1->Value() - due) + "  "); });
     connect(edNContas, &QSpinBox::valueChanged, this, [this, due] { ShowBillSplit(due, edNContas, lbTotDiv); });
@@ -42,9 +42,9 @@ void TDocPosMPagDlg::ShowSale(const TSale &sale)
     ForEachRow(
         "SELECT CODIGO_MODO_PAG, DESCRICAO FROM MODOPAG WHERE ID_EMPRESA = :EMPRESA AND MDP_ATIVO = 'S' ORDER BY 2",
         {{"EMPRESA", CurrentCompanyId()}}, [&](const TRow &mode) {
-            ListBox1->addItem(mode.Text("DESCRICAO"));
+            lstModos->addItem(mode.Text("DESCRICAO"));
             if (mode.Int("CODIGO_MODO_PAG") == sale.doc.paymentMode)
-                ListBox1->setCurrentRow(ListBox1->count() - 1);
+                lstModos->setCurrentRow(lstModos->count() - 1);
         });
     lbValTot->setText(FormatMask(Company().mask1, sale.doc.totals.total.first));
     lbQtd_Total->setText(QuantityText(TotalQuantity(sale.doc.lines)));

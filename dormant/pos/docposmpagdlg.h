@@ -16,7 +16,7 @@ class TDocPosMPagDlg : public TGrlForm
 public:
     TDocPosMPagDlg(const TSale &sale, QWidget *owner);
 
-    QListWidget *ListBox1 = Make<QListWidget>("ListBox1");
+    QListWidget *lstModos = Make<QListWidget>("ListBox1");
     QLabel *lbValTot = Make<QLabel>("lbValTot");
     QSpinBox *edNContas = Make<QSpinBox>("edNContas");
     QLabel *lbTotDiv = Make<QLabel>("lbTotDiv");

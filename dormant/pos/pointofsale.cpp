@@ -35,7 +35,7 @@ bool SellAtPointOfSale(TDocumentoSaidaDlg &form, QWidget *owner)
             TMainWindow::Current()->CloseProgram();
         return true;
     }
-    form.FlatButton5->setText("&POS");
+    form.btCancelar->setText("&POS");
     const auto showOwner = [owner](bool shown) {
         if (owner)
             owner->setVisible(shown);

@@ -10,12 +10,12 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(M
 {
     setWindowTitle("Data");
     SetLayout(Column{
-        Row{Label1, dtDe, Label2, dtA, chkTodos, Stretch},
+        Row{lbDe, dtDe, lbA, dtA, chkTodos, Stretch},
         Row{Stretch, btOk, btCancel},
     });
     chkTodos->hide();
-    Label1->setText("De:");
-    Label2->setText("a");
+    lbDe->setText("De:");
+    lbA->setText("a");
     const TPeriod month = MonthOf(Today());
     dtA->SetBegin(dtDe);
     dtDe->SetDate(month.from);
@@ -30,10 +30,10 @@ TGrlDataDe_ADlg::TGrlDataDe_ADlg(QWidget *parent) : TGrlForm(parent), chkTodos(M
 
 void TGrlDataDe_ADlg::AskOneDate(const QString &caption, const QDate &date)
 {
-    Label1->setText(caption);
+    lbDe->setText(caption);
     dtDe->hide();
     dtA->SetBegin(nullptr);
-    Label2->hide();
+    lbA->hide();
     // One date alone leaves no room for the title.
     setMinimumWidth(fontMetrics().averageCharWidth() * 52);
     dtA->SetDate(date);

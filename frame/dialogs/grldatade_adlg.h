@@ -19,9 +19,9 @@ public:
     void AskOneDate(const QString &caption, const QDate &date = QDate::currentDate());
     TPeriod Period() const;
 
-    QLabel *Label1 = Make<QLabel>("Label1");
+    QLabel *lbDe = Make<QLabel>("Label1");
     TDateEdit *dtDe = Make<TDateEdit>("dtDe");
-    QLabel *Label2 = Make<QLabel>("Label2");
+    QLabel *lbA = Make<QLabel>("Label2");
     QCheckBox *chkTodos;  // hidden unless the caller has such a choice
     TDateEdit *dtA = Make<TDateEdit>("dtA");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");

@@ -72,7 +72,7 @@ bool ExecLogin(bool approves, const QString &operation)
     if (dialog.Exec())
         return true;
     // Over a sale, the next article may have been scanned into it.
-    const QString name = dialog.Edit1->text().trimmed();
+    const QString name = dialog.edUtilizador->text().trimmed();
     if (approves && !name.isEmpty() && !RowExists("SELECT 1 FROM USERS WHERE LOGIN = :LOGIN", {{"LOGIN", name}}))
         HandDown(below, name, false);
     return false;

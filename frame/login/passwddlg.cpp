@@ -14,64 +14,64 @@ TPasswordDlg::TPasswordDlg(bool approves, QWidget *owner) : TLoginForm(approves,
     setWindowTitle(QApplication::applicationDisplayName());
     imgLog->setPixmap(ProgramIcon().pixmap(QSize(52, 52), devicePixelRatioF()));
     lbName->setText(QApplication::applicationDisplayName());
-    Label9->setText("Versão " + QApplication::applicationVersion());
-    Edit1->setMaxLength(30);
-    Edit2->setMaxLength(MaxPasswordLength);
-    Edit2->setEchoMode(QLineEdit::Password);
-    LoadResGlyph(BitBtn1, "enter");
-    LoadResGlyph(BitBtn2, "cancel");
+    lbVersao->setText("Versão " + QApplication::applicationVersion());
+    edUtilizador->setMaxLength(30);
+    edPalavraPasse->setMaxLength(MaxPasswordLength);
+    edPalavraPasse->setEchoMode(QLineEdit::Password);
+    LoadResGlyph(btEntrar, "enter");
+    LoadResGlyph(btCancelar, "cancel");
     lbRecover->setCursor(Qt::PointingHandCursor);
     BuildLayout();
     lbSuperVis->setVisible(approves);
     lbRecover->setVisible(false);
 
-    SetDefaultButton(BitBtn1);
+    SetDefaultButton(btEntrar);
     SetAsksBeforeDiscarding(false);
-    SetCancelButton(BitBtn2);
-    connect(Edit1, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
-    connect(Edit1, &QLineEdit::textEdited, this, &TPasswordDlg::LoginChanged);
-    connect(lbRecover, &QPushButton::clicked, this, [this] { Recover(m_recoverUser, Edit1->text()); });
-    connect(BitBtn1, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
-    connect(BitBtn2, &QPushButton::clicked, this, &TPasswordDlg::reject);
+    SetCancelButton(btCancelar);
+    connect(edUtilizador, &QLineEdit::editingFinished, this, &TPasswordDlg::OfferRecovery);
+    connect(edUtilizador, &QLineEdit::textEdited, this, &TPasswordDlg::LoginChanged);
+    connect(lbRecover, &QPushButton::clicked, this, [this] { Recover(m_recoverUser, edUtilizador->text()); });
+    connect(btEntrar, &QPushButton::clicked, this, &TPasswordDlg::Confirm);
+    connect(btCancelar, &QPushButton::clicked, this, &TPasswordDlg::reject);
     connect(m_waitTimer, &QTimer::timeout, this, &TPasswordDlg::ShowWait);
-    Edit1->setFocus();
+    edUtilizador->setFocus();
     if (const auto user = LoneBuiltInUser()) {
-        Edit1->setText(user->login);
-        Edit2->setFocus();
+        edUtilizador->setText(user->login);
+        edPalavraPasse->setFocus();
     }
 }
 
 void TPasswordDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{imgLog, Space(4), Column{lbName, Label9}, Stretch, lbSuperVis},
+        Row{imgLog, Space(4), Column{lbName, lbVersao}, Stretch, lbSuperVis},
         Space(26),
         lbOperacao,
         "Utilizador",
-        Edit1,
+        edUtilizador,
         Space(2),
         "Password",
-        Edit2,
+        edPalavraPasse,
         Row{Stretch, lbRecover},
         Space(6),
-        Row{Stretch, BitBtn1, BitBtn2},
+        Row{Stretch, btEntrar, btCancelar},
     });
     setFixedWidth(360);
     lbName->setStyleSheet("font-size: 20pt; font-weight: 600; color: palette(highlighted-text);");
-    Label9->setStyleSheet("color: palette(highlighted-text);");
+    lbVersao->setStyleSheet("color: palette(highlighted-text);");
     lbSuperVis->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     lbSuperVis->setStyleSheet(
         "color: palette(link-visited); background: palette(highlighted-text); border-radius: 9px; padding: 2px 9px; font-weight: 600;");
     lbRecover->setStyleSheet(
         "QPushButton { border: none; background: none; color: palette(link); text-decoration: underline; padding: 0; }"
         "QPushButton:focus { border: 1px solid palette(highlight); }");
-    BitBtn1->setMinimumWidth(110);
+    btEntrar->setMinimumWidth(110);
 }
 
 void TPasswordDlg::paintEvent(QPaintEvent *event)
 {
     TLoginForm::paintEvent(event);
-    const QRect head(0, 0, width(), std::max(imgLog->geometry().bottom(), Label9->geometry().bottom()) + 16);
+    const QRect head(0, 0, width(), std::max(imgLog->geometry().bottom(), lbVersao->geometry().bottom()) + 16);
     QLinearGradient shade(head.topLeft(), head.bottomRight());
     shade.setColorAt(0, palette().color(QPalette::Highlight));
     shade.setColorAt(1, palette().color(QPalette::LinkVisited));
@@ -81,8 +81,8 @@ void TPasswordDlg::paintEvent(QPaintEvent *event)
 void TPasswordDlg::keyPressEvent(QKeyEvent *event)
 {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (enter && focusWidget() == Edit1)
-        Edit2->setFocus();
+    if (enter && focusWidget() == edUtilizador)
+        edPalavraPasse->setFocus();
     else
         TLoginForm::keyPressEvent(event);
 }
@@ -98,7 +98,7 @@ void TPasswordDlg::LoginChanged()
 void TPasswordDlg::OfferRecovery()
 {
     try {
-        m_recoverUser = RecoverableUser(Edit1->text());
+        m_recoverUser = RecoverableUser(edUtilizador->text());
     } catch (const EDatabaseError &) {
         m_recoverUser = 0;  // told once the user tries to enter
     }
@@ -107,18 +107,18 @@ void TPasswordDlg::OfferRecovery()
 
 void TPasswordDlg::Confirm()
 {
-    if (!Edit1->text().trimmed().isEmpty()) {
-        TryLogin(Edit1->text(), Edit2->text());
+    if (!edUtilizador->text().trimmed().isEmpty()) {
+        TryLogin(edUtilizador->text(), edPalavraPasse->text());
         return;
     }
     Refuse("Tem de escrever o \"Login\" do utilizador.");
-    FocusEntry(Edit1);
+    FocusEntry(edUtilizador);
 }
 
 void TPasswordDlg::PasswordWrong()
 {
     Refuse("\"Login\" de utilizador ou \"Password\" invalido(a).");
-    FocusEntry(Edit2);
+    FocusEntry(edPalavraPasse);
 }
 
 void TPasswordDlg::FocusEntry(QLineEdit *edit)
@@ -140,6 +140,6 @@ void TPasswordDlg::ShowWait()
     const bool over = --m_secondsToWait <= 0;
     if (over)
         m_waitTimer->stop();
-    BitBtn1->setEnabled(over);
-    BitBtn1->setText(over ? "&Entrar" : "Aguarde " + QString::number(m_secondsToWait) + " s");
+    btEntrar->setEnabled(over);
+    btEntrar->setText(over ? "&Entrar" : "Aguarde " + QString::number(m_secondsToWait) + " s");
 }

@@ -17,13 +17,13 @@ public:
 
     QLabel *imgLog = Make<QLabel>("imgLog");
     QLabel *lbName = Make<QLabel>("lbName");
-    QLabel *Label9 = Make<QLabel>("Label9");
+    QLabel *lbVersao = Make<QLabel>("Label9");
     QLabel *lbSuperVis = Make<QLabel>("lbSuperVis", "Supervisor");
-    QLineEdit *Edit1 = Make<QLineEdit>("Edit1");
-    QLineEdit *Edit2 = Make<QLineEdit>("Edit2");
+    QLineEdit *edUtilizador = Make<QLineEdit>("Edit1");
+    QLineEdit *edPalavraPasse = Make<QLineEdit>("Edit2");
     QPushButton *lbRecover = Make<QPushButton>("lbRecover", "Recuperar \"Password\"");
-    QPushButton *BitBtn1 = Make<QPushButton>("BitBtn1", "&Entrar");
-    QPushButton *BitBtn2 = Make<QPushButton>("BitBtn2", "&Cancelar");
+    QPushButton *btEntrar = Make<QPushButton>("BitBtn1", "&Entrar");
+    QPushButton *btCancelar = Make<QPushButton>("BitBtn2", "&Cancelar");
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -147,13 +147,13 @@ TGrlColorDlg::TGrlColorDlg(int userCode, QWidget *owner)
         connect(captures[size_t(row)], &QToolButton::clicked, this, [this, row] { CaptureColor(row); });
         connect(texts[size_t(row)], &QLineEdit::textEdited, this, [this, row] { TypeColor(row); });
     }
-    FlatComboBox2->addItem("<Original>");
+    cbTema->addItem("<Original>");
     for (const TTheme &theme : themes)
-        FlatComboBox2->addItem(theme.name);
-    FlatComboBox2->setCurrentIndex(-1);
-    FlatComboBox2->setPlaceholderText("Aplicar Tema");
-    connect(FlatComboBox2, &QComboBox::activated, this, &TGrlColorDlg::ChooseTheme);
-    connect(FlatCheckBox2, &QCheckBox::clicked, this, [](bool gradient) {
+        cbTema->addItem(theme.name);
+    cbTema->setCurrentIndex(-1);
+    cbTema->setPlaceholderText("Aplicar Tema");
+    connect(cbTema, &QComboBox::activated, this, &TGrlColorDlg::ChooseTheme);
+    connect(chkGradiente, &QCheckBox::clicked, this, [](bool gradient) {
         SetColorSlot(csButtonFace, gradient ? Qt::black : Qt::white);
         ApplyColorScheme();
     });
@@ -206,9 +206,9 @@ void TGrlColorDlg::BuildLayout()
     SetLayout(Column{
         Row{
             Column{
-                FlatComboBox2,
+                cbTema,
                 Grid{line(0), line(1), line(2), line(3), line(4), line(5), line(6), line(7), line(8)},
-                FlatCheckBox2,
+                chkGradiente,
             },
             Fill(Preview()),
         },
@@ -224,7 +224,7 @@ void TGrlColorDlg::ShowSlots()
         if (ColorFromText(texts[row]->text()) != color)
             texts[row]->setText(color.name().toUpper());
     }
-    FlatCheckBox2->setChecked(GetColorSlot(csButtonFace) == QColor(Qt::black));
+    chkGradiente->setChecked(GetColorSlot(csButtonFace) == QColor(Qt::black));
 }
 
 void TGrlColorDlg::ChooseTheme(int index)
@@ -251,7 +251,7 @@ bool TGrlColorDlg::ChangeColor(int row, const QColor &color)
         return false;
     }
     SetColorSlot(changed.slot, color);
-    FlatComboBox2->setCurrentIndex(-1);
+    cbTema->setCurrentIndex(-1);
     ApplyColorScheme();
     ShowSlots();
     return true;
@@ -287,7 +287,7 @@ void TGrlColorDlg::Save()
     QString stored;
     for (int slot = 0; slot < csButtonFace; ++slot)
         stored += ColorToText(GetColorSlot(slot)) + "\r\n";
-    stored += QString(FlatCheckBox2->isChecked() ? "clBlack" : "clWhite") + "\r\n";
+    stored += QString(chkGradiente->isChecked() ? "clBlack" : "clWhite") + "\r\n";
     if (!SetAppProp(propName, {stored}, m_userCode)) {
         ShowGrlMessage("Não foi possível guardar as cores.", GrlKind::Error, gbOk, {.owner = this});
         return;

@@ -23,11 +23,11 @@ public:
 
     static constexpr int Rows = 9;  // one for each slot that the user chooses, in the order of the picture
 
-    QComboBox *FlatComboBox2 = Make<QComboBox>("FlatComboBox2");
+    QComboBox *cbTema = Make<QComboBox>("FlatComboBox2");
     std::array<QPushButton *, Rows> samples;
     std::array<QLineEdit *, Rows> texts;
     std::array<QToolButton *, Rows> captures;
-    QCheckBox *FlatCheckBox2 = Make<QCheckBox>("FlatCheckBox2", "&Gradiente nos botões");
+    QCheckBox *chkGradiente = Make<QCheckBox>("FlatCheckBox2", "&Gradiente nos botões");
     QPushButton *btOk = Make<QPushButton>("btOk", "&Ok");
     QPushButton *btCancel = Make<QPushButton>("btCancel", "&Cancelar");
 

@@ -21,21 +21,21 @@ TCardForm::TCardForm(const TCardRequest &request, const QString &noun, QWidget *
     walk(btRegAnt, "previous", "Registo Anterior", &TDataSet::Prior);
     walk(btRegSeg, "next", "Registo Seguinte", &TDataSet::Next);
     walk(btUltReg, "last", "Último Registo", &TDataSet::Last);
-    LoadResGlyph(FlatButton1, "exit");
+    LoadResGlyph(btFechar, "exit");
     IgnoreInputOf(chkVarias);
     IgnoreInputOf(chkLimpar);
     chkLimpar->setChecked(true);
     chkLimpar->hide();
     connect(chkVarias, &QCheckBox::toggled, chkLimpar, &QWidget::setVisible);
-    SetDefaultButton(FlatButton2);
-    SetCancelButton(FlatButton1);
-    connect(FlatButton2, &QPushButton::clicked, this, &TCardForm::MainButtonClick);
-    connect(FlatButton1, &QPushButton::clicked, this, &TCardForm::reject);
+    SetDefaultButton(btGuardar);
+    SetCancelButton(btFechar);
+    connect(btGuardar, &QPushButton::clicked, this, &TCardForm::MainButtonClick);
+    connect(btFechar, &QPushButton::clicked, this, &TCardForm::reject);
 }
 
 LayoutItem TCardForm::ButtonRow()
 {
-    return Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, chkLimpar, Stretch, FlatButton2, FlatButton1};
+    return Row{btPrimReg, btRegAnt, btRegSeg, btUltReg, chkVarias, chkLimpar, Stretch, btGuardar, btFechar};
 }
 
 QScrollArea *TCardForm::Scrolling(const LayoutItem &picture)
@@ -73,8 +73,8 @@ void TCardForm::TurnToConsult()
 void TCardForm::ShowMode()
 {
     const bool consulting = Consulting();
-    FlatButton2->setText(consulting ? "&Imprimir" : "&Guardar");
-    LoadResGlyph(FlatButton2, consulting ? "print" : "save");
+    btGuardar->setText(consulting ? "&Imprimir" : "&Guardar");
+    LoadResGlyph(btGuardar, consulting ? "print" : "save");
     SetAsksBeforeDiscarding(!consulting);
     chkVarias->setVisible(Mode() == TCardMode::New);
     for (QPushButton *button : {btPrimReg, btRegAnt, btRegSeg, btUltReg})

@@ -38,8 +38,8 @@ public:
     QPushButton *btUltReg = Make<QPushButton>("btUltReg", "Últ.&Reg.");
     QCheckBox *chkVarias = Make<QCheckBox>("chkVarias", "&Várias Introduções");
     QCheckBox *chkLimpar = Make<QCheckBox>("chkLimpar", "&Limpar Automaticamente");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Guardar");  // "&Imprimir" while consulting
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton2", "&Guardar");  // "&Imprimir" while consulting
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
 protected:
     // The noun completes "Erro ao guardar ": "o cliente".

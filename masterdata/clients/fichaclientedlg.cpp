@@ -10,8 +10,7 @@ TFichaClienteDlg::TFichaClienteDlg(const TCardRequest &request, QWidget *owner)
     BuildLayout();
     Carrega_Combos();
     int state = 0;
-    for (QRadioButton *button :
-         {FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, FlatRadioButton4, FlatRadioButton5})
+    for (QRadioButton *button : {rbConcedido, rbSuspenso, rbCancelado, rbEmAvaliacao, rbSemLimite})
         m_creditStates->addButton(button, state++);
     LoadResGlyph(btDependencias, "transport");
     connect(btDependencias, &QPushButton::clicked, this, [this] {
@@ -47,7 +46,7 @@ void TFichaClienteDlg::BuildLayout()
                           Tab{"Local de &Entrega / Descarga", address("Morada Entr.", FMorada_Ent, btMapa_Ent,
                                                                       FLocalidade_Ent, FCPostal_Ent, lstNacion_Ent)},
                       }}),
-            Column{btDependencias, FlatButton4, btAnexos},
+            Column{btDependencias, btContactos, btAnexos},
         },
         ReachFields(),
         ContactGroup(),
@@ -59,8 +58,8 @@ void TFichaClienteDlg::BuildLayout()
         Fill(Row{
             Group{"Situação de crédito",
                   Grid{
-                      {FlatRadioButton1, FlatRadioButton2, FlatRadioButton3},
-                      {FlatRadioButton4, FlatRadioButton5, Row{"Limite", FLCredito}},
+                      {rbConcedido, rbSuspenso, rbCancelado},
+                      {rbEmAvaliacao, rbSemLimite, Row{"Limite", FLCredito}},
                   }},
             Fill(NotesTabs()),
         }),
@@ -115,9 +114,9 @@ bool TFichaClienteDlg::ShowRecord(int key)
 void TFichaClienteDlg::FollowTypedLimit()
 {
     const bool hasLimit = FLCredito->Value() != 0;
-    if (hasLimit ? !FlatRadioButton5->isChecked() : !m_limitGaveCredit)
+    if (hasLimit ? !rbSemLimite->isChecked() : !m_limitGaveCredit)
         return;
-    (hasLimit ? FlatRadioButton1 : FlatRadioButton5)->setChecked(true);
+    (hasLimit ? rbConcedido : rbSemLimite)->setChecked(true);
     m_limitGaveCredit = hasLimit;
 }
 
@@ -211,7 +210,7 @@ void TFichaClienteDlg::PrintRecord()
                                     {"País:", country->currentText(), 2}};
     };
     const QAbstractButton *state = m_creditStates->checkedButton();
-    const QString credit = state == FlatRadioButton5 ? "Sem limite de crédito" : state ? state->text() : QString();
+    const QString credit = state == rbSemLimite ? "Sem limite de crédito" : state ? state->text() : QString();
     PrintParty({
         {{},
          {{{"Número:", QString::number(client.number)}, {"Nome:", client.name, 3}},

@@ -21,11 +21,11 @@ public:
     TKeyCombo *Precario = Make<TKeyCombo>("Precario");
     TKeyCombo *FVendedor = Make<TKeyCombo>("FVendedor");
     QCheckBox *chkIVAcx = Make<QCheckBox>("chkIVAcx", "Regime de IVA de caixa");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Crédito concedido");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Suspenso");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cancelado");
-    QRadioButton *FlatRadioButton4 = Make<QRadioButton>("FlatRadioButton4", "Em avaliação");
-    QRadioButton *FlatRadioButton5 = Make<QRadioButton>("FlatRadioButton5", "Sem limite");
+    QRadioButton *rbConcedido = Make<QRadioButton>("FlatRadioButton1", "Crédito concedido");
+    QRadioButton *rbSuspenso = Make<QRadioButton>("FlatRadioButton2", "Suspenso");
+    QRadioButton *rbCancelado = Make<QRadioButton>("FlatRadioButton3", "Cancelado");
+    QRadioButton *rbEmAvaliacao = Make<QRadioButton>("FlatRadioButton4", "Em avaliação");
+    QRadioButton *rbSemLimite = Make<QRadioButton>("FlatRadioButton5", "Sem limite");
 
 protected:
     bool ShowRecord(int key) override;

@@ -62,16 +62,16 @@ TConfiguracaoEmpresaDlg::TConfiguracaoEmpresaDlg(QWidget *owner, bool firstStart
     btDependencias->setVisible(!firstStart);
     btEmpVeiculos->setVisible(!firstStart);
     if (firstStart) {
-        FlatButton2->setText("&Sair");
+        btCancelar->setText("&Sair");
         // The layout counts one line for a text that wraps, and would take the others from the fields.
         resize(minimumWidth(), minimumSizeHint().height() + 2 * fontMetrics().lineSpacing());
     }
     Load();
 
-    SetDefaultButton(FlatButton7);
-    SetCancelButton(FlatButton2);
-    connect(FlatButton7, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::Save);
-    connect(FlatButton2, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::reject);
+    SetDefaultButton(btGuardar);
+    SetCancelButton(btCancelar);
+    connect(btGuardar, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::Save);
+    connect(btCancelar, &QPushButton::clicked, this, &TConfiguracaoEmpresaDlg::reject);
     auto *sources = new QMenu(this);
     sources->addAction(ResGlyph("open"), "&Ficheiro", this, [this] { ChooseLogo(PictureSource::File); });
     sources->addAction(ResGlyph("scanner"), "&Scanner ou Câmara", this, [this] { ChooseLogo(PictureSource::Scanner); });
@@ -234,7 +234,7 @@ void TConfiguracaoEmpresaDlg::BuildLayout()
                         chk3M,
                     }},
             }}),
-        Row{btDependencias, btEmpVeiculos, btRestaurar, Stretch, FlatButton7, FlatButton2},
+        Row{btDependencias, btEmpVeiculos, btRestaurar, Stretch, btGuardar, btCancelar},
     });
     setMinimumWidth(std::max(800, minimumSizeHint().width()));
 }

@@ -95,8 +95,8 @@ public:
     QPushButton *btDependencias = Make<QPushButton>("btDependencias", "D&ependências");
     QPushButton *btEmpVeiculos = Make<QPushButton>("btEmpVeiculos", "&Viaturas");
     QPushButton *btRestaurar = Make<QPushButton>("btRestaurar", "&Já tenho uma cópia de segurança...");
-    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Guardar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton7", "&Guardar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton2", "&Cancelar");
 
     // For a new installation of a business that exists. The form ends with mrAbort once the restore answers true.
     void OfferRestore(const std::function<bool(QWidget *owner)> &restore);

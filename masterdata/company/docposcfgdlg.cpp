@@ -18,8 +18,8 @@ TDocPosCfgDlg::TDocPosCfgDlg(QWidget *owner) : TGrlForm(owner)
     SetDefaultButton(btOk);
     SetCancelButton(btCancel);
     SetModalResult(btCancel, mrCancel);
-    IgnoreInputOf(FlatComboBox4);
-    connect(FlatComboBox4, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::ChangeUser);
+    IgnoreInputOf(cbUtilizador);
+    connect(cbUtilizador, &QComboBox::currentIndexChanged, this, &TDocPosCfgDlg::ChangeUser);
     connect(btOk, &QPushButton::clicked, this, &TDocPosCfgDlg::Save);
 }
 
@@ -38,7 +38,7 @@ LayoutItem TDocPosCfgDlg::ReferenceKinds(QButtonGroup *group)
 void TDocPosCfgDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{"Utilizador", Fill(FlatComboBox4), Stretch},
+        Row{"Utilizador", Fill(cbUtilizador), Stretch},
         Row{
             Fill(Group{"Clientes", "Referência dos artigos", ReferenceKinds(Refer),
                        Fields{
@@ -66,13 +66,13 @@ void TDocPosCfgDlg::BuildLayout()
 
 void TDocPosCfgDlg::FillLists()
 {
-    FlatComboBox4->addItem("<Todos>", AllUsers);
+    cbUtilizador->addItem("<Todos>", AllUsers);
     ForEachRow(
         "SELECT CODIGO_UTILIZADOR, NOME FROM USERS"
         " WHERE ID_EMPRESA IN (-1, :COMPANY) OR SUPERVISIONA = 'S' ORDER BY NOME",
         {{"COMPANY", CurrentCompanyId()}},
-        [this](const TRow &user) { FlatComboBox4->addItem(user.Text("NOME"), user.Int("CODIGO_UTILIZADOR")); });
-    FlatComboBox4->setCurrentIndex(std::max(0, FlatComboBox4->findData(CurrentUserCode())));
+        [this](const TRow &user) { cbUtilizador->addItem(user.Text("NOME"), user.Int("CODIGO_UTILIZADOR")); });
+    cbUtilizador->setCurrentIndex(std::max(0, cbUtilizador->findData(CurrentUserCode())));
 
     TChoices priceLists{.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"};
     Precario->SetChoices(priceLists);
@@ -101,13 +101,13 @@ void TDocPosCfgDlg::ChangeUser()
         LoadDefaults();
         return;
     }
-    const QSignalBlocker quiet(FlatComboBox4);
-    FlatComboBox4->setCurrentIndex(FlatComboBox4->findData(m_user));
+    const QSignalBlocker quiet(cbUtilizador);
+    cbUtilizador->setCurrentIndex(cbUtilizador->findData(m_user));
 }
 
 void TDocPosCfgDlg::LoadDefaults()
 {
-    m_user = FlatComboBox4->currentData().toInt();
+    m_user = cbUtilizador->currentData().toInt();
     m_loaded = ReadPreferences(m_user);
     chkImportExtra->setChecked(m_loaded.importExtra);
 

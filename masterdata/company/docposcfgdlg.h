@@ -16,7 +16,7 @@ class TDocPosCfgDlg : public TGrlForm
 public:
     explicit TDocPosCfgDlg(QWidget *owner = nullptr);
 
-    QComboBox *FlatComboBox4 = Make<QComboBox>("FlatComboBox4");
+    QComboBox *cbUtilizador = Make<QComboBox>("FlatComboBox4");
     QCheckBox *chkImportExtra = Make<QCheckBox>("chkImportExtra", "Importar informação extra");
 
     QButtonGroup *Refer = Make<QButtonGroup>("Refer");

@@ -63,7 +63,7 @@ void TPartyCard::SetUpControls()
         LoadResGlyph(map, "map");
         map->setToolTip(MapHint);
     }
-    LoadResGlyph(FlatButton4, "phone");
+    LoadResGlyph(btContactos, "phone");
     LoadResGlyph(btAnexos, "attach");
     lblEmail->setToolTip("Clique aqui para enviar e-mail. No campo: F4");
     lblURL->setText(LinkTo("Página de Internet"));
@@ -86,7 +86,7 @@ void TPartyCard::ConnectServices()
     on(GetNIFinfo, [this] { GetNIFinfoClick(); });
     on(btMapa, [this] { btMapaClick(FMorada, FCPostal); });
     on(btMapa_Ent, [this] { btMapaClick(FMorada_Ent, FCPostal_Ent); });
-    on(FlatButton4, [this] { ShowContacts(m_kind, m_party.code, Description(), Consulting(), this); });
+    on(btContactos, [this] { ShowContacts(m_kind, m_party.code, Description(), Consulting(), this); });
     on(btAnexos, [this] { ShowPartyAnnexes(m_kind, m_party.code, Description(), Consulting()); });
     connect(chkConsMail, &QCheckBox::toggled, this, &TPartyCard::ShowEmailLink);
     const auto write = [this] { OpenLink(MailUrl(FEmail->text()), FEmail); };
@@ -191,9 +191,9 @@ void TPartyCard::ShowParty(const TParty &party)
     for (QWidget *control : std::initializer_list<QWidget *>{FNumero, chkActivo, GetNIFinfo, lstNacion, COND_PAG,
                                                              MODO_PAG, MODO_EXP, FBancos, chkConsMail})
         control->setEnabled(!Consulting());
-    FlatButton4->setEnabled(party.code != 0);
+    btContactos->setEnabled(party.code != 0);
     btAnexos->setEnabled(party.code != 0);
-    FlatButton2->setVisible(!party.pseudonymised);
+    btGuardar->setVisible(!party.pseudonymised);
 
     if (party.code == 0) {
         FlatTabControl1->setCurrentIndex(0);

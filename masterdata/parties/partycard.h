@@ -34,7 +34,7 @@ public:
     QToolButton *btMapa_Ent = Make<QToolButton>("btMapa_Ent");
     QLineEdit *FLocalidade_Ent = Make<QLineEdit>("FLocalidade_Ent");
     QLineEdit *FCPostal_Ent = Make<QLineEdit>("FCPostal_Ent");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Outros &Contactos");
+    QPushButton *btContactos = Make<QPushButton>("FlatButton4", "Outros &Contactos");
     QPushButton *btAnexos = Make<QPushButton>("btAnexos", "A&nexos");
 
     QLineEdit *FTelefone = Make<QLineEdit>("FTelefone");

@@ -31,7 +31,7 @@ void TFichaFornecedorDlg::BuildLayout()
                           Tab{"Local de &Entrega / Descarga",
                               address("Morada Local", FMorada_Ent, btMapa_Ent, FLocalidade_Ent, FCPostal_Ent)},
                       }}),
-            Column{FlatButton4, btAnexos},
+            Column{btContactos, btAnexos},
         },
         ReachFields(),
         ContactGroup(),

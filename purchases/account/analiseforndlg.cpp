@@ -40,13 +40,13 @@ void TAnaliseFornDlg::BuildLayout()
             Fill(Group{"No período",
                        Row{Fill(Column{"Total documentos", TotalDocs}), Fill(Column{"Total em dívida", TotalDivida})}},
                  2)},
-        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, FlatCheckBox1, Stretch},
+        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, btAtualizar, chkTodos, Stretch},
         Fill(DBGridLista, 6),
-        Row{FlatButton7, lbTeclas, Stretch, chkVerDet, lbIvaInc, btFrmExpand},
+        Row{btLiquidar, lbTeclas, Stretch, chkVerDet, lbIvaInc, btFrmExpand},
         Fill(DBGridDet, 4),
         "Pagamentos",
         Fill(DBGridPagam, 3),
-        Row{Impre, FlatButton5, Stretch, FlatButton1, BFechar},
+        Row{Impre, btAnular, Stretch, btImprimir, BFechar},
     });
 }
 
@@ -114,31 +114,31 @@ void TAnaliseFornDlg::SetUpControls()
     lbIvaInc->setVisible(Company().purchasePricesIncludeVAT);
     for (QLabel *amount : {VolCompras, SaldoActual, TotalDocs, TotalDivida, TotalConsig})
         amount->setStyleSheet("font-weight: 600");
-    const std::pair<QPushButton *, const char *> glyphs[] = {{FlatButton4, "refresh"}, {FlatButton7, "payment"},
-                                                             {FlatButton5, "void"},    {Impre, "print"},
-                                                             {FlatButton1, "print"},   {BFechar, "exit"}};
+    const std::pair<QPushButton *, const char *> glyphs[] = {{btAtualizar, "refresh"}, {btLiquidar, "payment"},
+                                                             {btAnular, "void"},       {Impre, "print"},
+                                                             {btImprimir, "print"},    {BFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
-    FlatButton5->setToolTip("Anular o pagamento selecionado");
+    btAnular->setToolTip("Anular o pagamento selecionado");
     SetUpExpandButton(btFrmExpand);
     SetModalResult(BFechar, mrOk);
 }
 
 void TAnaliseFornDlg::ConnectControls()
 {
-    connect(FlatButton4, &QPushButton::clicked, this, [this] {
+    connect(btAtualizar, &QPushButton::clicked, this, [this] {
         if (AcceptValues())
             Reload();
     });
     for (TDateEdit *date : {DocDataDe, DocDataAte})
         connect(date, &TDateEdit::DateEdited, this, &TAnaliseFornDlg::Reload);
-    connect(FlatCheckBox1, &QCheckBox::toggled, this, &TAnaliseFornDlg::Reload);
+    connect(chkTodos, &QCheckBox::toggled, this, &TAnaliseFornDlg::Reload);
     connect(chkVerDet, &QCheckBox::toggled, this, &TAnaliseFornDlg::ShowLines);
     connect(DBGridLista, &TRowsGrid::RowChanged, this, &TAnaliseFornDlg::QueryDocumAfterScroll);
-    connect(FlatButton7, &QPushButton::clicked, this, &TAnaliseFornDlg::Pay);
-    connect(FlatButton5, &QPushButton::clicked, this, &TAnaliseFornDlg::VoidSelectedPayment);
+    connect(btLiquidar, &QPushButton::clicked, this, &TAnaliseFornDlg::Pay);
+    connect(btAnular, &QPushButton::clicked, this, &TAnaliseFornDlg::VoidSelectedPayment);
     connect(Impre, &QPushButton::clicked, this, [this] { PreviewPayment(DBGridPagam->Key()); });
-    connect(FlatButton1, &QPushButton::clicked, this, &TAnaliseFornDlg::PrintStatement);
+    connect(btImprimir, &QPushButton::clicked, this, &TAnaliseFornDlg::PrintStatement);
 }
 
 TPeriod TAnaliseFornDlg::Period() const
@@ -149,7 +149,7 @@ TPeriod TAnaliseFornDlg::Period() const
 void TAnaliseFornDlg::Reload()
 {
     const TWaitCursor wait;
-    const bool all = FlatCheckBox1->isChecked();
+    const bool all = chkTodos->isChecked();
     SetUpDocColumns(!all);
     DBGridLista->SetEmptyText(all ? "Não há documentos neste período." : "Não há documentos pendentes neste período.");
     DBGridLista->Show(
@@ -182,7 +182,7 @@ void TAnaliseFornDlg::GoToDoc(int code)
     const TPeriod period = Period();
     DocDataDe->SetDate(std::min(period.from, doc->Date("DATA_EMISSAO")));
     DocDataAte->SetDate(std::max(period.to, doc->Date("DATA_EMISSAO")));
-    FlatCheckBox1->setChecked(!IsOneOf(doc->Int("CODIGO_ESTADO"), PendingStates));
+    chkTodos->setChecked(!IsOneOf(doc->Int("CODIGO_ESTADO"), PendingStates));
     Reload();
     DBGridLista->GoToKey(code);
 }
@@ -205,8 +205,8 @@ void TAnaliseFornDlg::QueryDocumAfterScroll()
     ShowPayments();
     const int state = DBGridLista->Rows->Value("COD_EST").toInt();
     const bool paid = DBGridPagam->Key() != 0;
-    FlatButton7->setEnabled(m_mayPay && IsOneOf(state, PendingStates));
-    FlatButton5->setEnabled(m_mayPay && paid && state != DocState::Cancelled);
+    btLiquidar->setEnabled(m_mayPay && IsOneOf(state, PendingStates));
+    btAnular->setEnabled(m_mayPay && paid && state != DocState::Cancelled);
     Impre->setEnabled(m_mayPay && paid);
 }
 
@@ -279,7 +279,7 @@ void TAnaliseFornDlg::VoidSelectedPayment()
 void TAnaliseFornDlg::PrintStatement()
 {
     if (AcceptValues())
-        PreviewSupplierStatement(m_supplier, Period(), !FlatCheckBox1->isChecked());
+        PreviewSupplierStatement(m_supplier, Period(), !chkTodos->isChecked());
 }
 
 void ShowSupplierAccount(int supplier, QWidget *owner)

@@ -30,8 +30,8 @@ public:
 
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
-    QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "&Ver todos os docum.");
+    QPushButton *btAtualizar = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QCheckBox *chkTodos = Make<QCheckBox>("FlatCheckBox1", "&Ver todos os docum.");
     QCheckBox *chkVerDet = Make<QCheckBox>("chkVerDet", "Ver detalhe");
     QLabel *lbTeclas = Make<QLabel>("lbTeclas", "Com Ctrl ou Shift marcam-se várias faturas");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
@@ -40,10 +40,10 @@ public:
     TRowsGrid *DBGridDet = Make<TRowsGrid>("DBGridDet");
     TRowsGrid *DBGridPagam = Make<TRowsGrid>("DBGridPagam");
 
-    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Liquidar");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Anular");
+    QPushButton *btLiquidar = Make<QPushButton>("FlatButton7", "&Liquidar");
+    QPushButton *btAnular = Make<QPushButton>("FlatButton5", "&Anular");
     QPushButton *Impre = Make<QPushButton>("Impre", "I&mprim. Pagam.");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir C.C.");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton1", "Im&primir C.C.");
     QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");
 
 private:

@@ -56,9 +56,9 @@ TAnaliseFornDlg2::TAnaliseFornDlg2(const TSupplier &supplier, QWidget *owner)
 void TAnaliseFornDlg2::BuildLayout()
 {
     SetLayout(Column{
-        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
+        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, btAtualizar, Stretch},
         Fill(DBGridLista),
-        Row{"Total (s/ IVA)", lbTotal, Stretch, FlatButton1, FlatButton3, BFechar},
+        Row{"Total (s/ IVA)", lbTotal, Stretch, btImprimir, btImprAgrupado, BFechar},
     });
 }
 
@@ -74,9 +74,9 @@ void TAnaliseFornDlg2::SetUpControls()
     DBGridLista->SetColumns("COD_DUMP", docColumns + GoodsColumns());
     DBGridLista->SetEmptyText("Não há compras a este fornecedor neste período.");
     lbTotal->setStyleSheet("font-weight: 600");
-    LoadResGlyph(FlatButton4, "refresh");
-    LoadResGlyph(FlatButton1, "print");
-    LoadResGlyph(FlatButton3, "print");
+    LoadResGlyph(btAtualizar, "refresh");
+    LoadResGlyph(btImprimir, "print");
+    LoadResGlyph(btImprAgrupado, "print");
     LoadResGlyph(BFechar, "exit");
     SetModalResult(BFechar, mrOk);
 
@@ -86,9 +86,9 @@ void TAnaliseFornDlg2::SetUpControls()
                 (this->*work)();
         });
     };
-    withDates(FlatButton4, &TAnaliseFornDlg2::Reload);
-    withDates(FlatButton1, &TAnaliseFornDlg2::PrintLines);
-    withDates(FlatButton3, &TAnaliseFornDlg2::PrintByArticle);
+    withDates(btAtualizar, &TAnaliseFornDlg2::Reload);
+    withDates(btImprimir, &TAnaliseFornDlg2::PrintLines);
+    withDates(btImprAgrupado, &TAnaliseFornDlg2::PrintByArticle);
     for (TDateEdit *date : {DocDataDe, DocDataAte})
         connect(date, &TDateEdit::DateEdited, this, &TAnaliseFornDlg2::Reload);
 }

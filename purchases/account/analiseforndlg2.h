@@ -20,11 +20,11 @@ public:
 
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QPushButton *btAtualizar = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     TRowsGrid *DBGridLista = Make<TRowsGrid>("DBGridLista");
     QLabel *lbTotal = Make<QLabel>("lbTotal");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "Impr. &Agrupado");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton1", "Im&primir");
+    QPushButton *btImprAgrupado = Make<QPushButton>("FlatButton3", "Impr. &Agrupado");
     QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");
 
 private:

@@ -36,13 +36,13 @@ TDistLotesDlg::TDistLotesDlg(QWidget *owner) : TGrlForm(owner), m_searched(" AND
 void TDistLotesDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{"Pesquisa:", Pesquisa, Fill(FPesquisa), FlatButton4, chkQtDistrib},
+        Row{"Pesquisa:", Pesquisa, Fill(FPesquisa), btAtualizar, chkQtDistrib},
         "Artigos com lotes",
         Fill(DBGrid1),
         Row{ADD, TRANSFERIR, KILL, Stretch},
         "Lotes do artigo",
         Fill(DBGrid2),
-        Row{NEW, PROP, Stretch, FlatButton1},
+        Row{NEW, PROP, Stretch, btFechar},
     });
 }
 
@@ -65,20 +65,20 @@ void TDistLotesDlg::SetUpControls()
                                           {"UNIDADE", "Un.", 4}});
     DBGrid2->SetMultiSelect(true);
     const std::pair<QPushButton *, const char *> glyphs[] = {
-        {FlatButton4, "refresh"}, {ADD, "down"},        {TRANSFERIR, "up"}, {KILL, "void"}, {NEW, "new"},
-        {PROP, "edit"},           {FlatButton1, "exit"}};
+        {btAtualizar, "refresh"}, {ADD, "down"},     {TRANSFERIR, "up"}, {KILL, "void"}, {NEW, "new"},
+        {PROP, "edit"},           {btFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     TRANSFERIR->setToolTip(
         "Do lote para a quantidade por distribuir.\nCom dois lotes marcados (Ctrl), do primeiro para o segundo.");
-    SetModalResult(FlatButton1, mrOk);
+    SetModalResult(btFechar, mrOk);
 }
 
 void TDistLotesDlg::ConnectControls()
 {
     FPesquisa->installEventFilter(this);
     connect(Pesquisa, &QComboBox::activated, FPesquisa, &QLineEdit::clear);
-    connect(FlatButton4, &QPushButton::clicked, this, &TDistLotesDlg::Search);
+    connect(btAtualizar, &QPushButton::clicked, this, &TDistLotesDlg::Search);
     connect(chkQtDistrib, &QCheckBox::toggled, this, &TDistLotesDlg::Search);
     connect(DBGrid1, &TRowsGrid::RowChanged, this, &TDistLotesDlg::Carrega_Lotes);
     connect(DBGrid2, &TRowsGrid::RowChanged, this, &TDistLotesDlg::EnableButtons);

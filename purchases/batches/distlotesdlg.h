@@ -16,7 +16,7 @@ public:
 
     QComboBox *Pesquisa = Make<QComboBox>("Pesquisa");
     QLineEdit *FPesquisa = Make<QLineEdit>("FPesquisa");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QPushButton *btAtualizar = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     QCheckBox *chkQtDistrib = Make<QCheckBox>("chkQtDistrib", "Só com quantidade por distribuir");
     TRowsGrid *DBGrid1 = Make<TRowsGrid>("DBGrid1");
     QPushButton *ADD = Make<QPushButton>("ADD", "&Distribuir Qtd");
@@ -25,7 +25,7 @@ public:
     TRowsGrid *DBGrid2 = Make<TRowsGrid>("DBGrid2");
     QPushButton *NEW = Make<QPushButton>("NEW", "&Novo Lote");
     QPushButton *PROP = Make<QPushButton>("PROP", "&Prop. Lote");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

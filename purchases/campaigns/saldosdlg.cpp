@@ -55,7 +55,7 @@ void TSaldosDlg::BuildLayout()
                 Fill(DBGrid2),
             }),
         }),
-        Row{"\"Remover\" não repõe o preço: o artigo fica com o que tem nesse preçário.", Stretch, FlatButton1},
+        Row{"\"Remover\" não repõe o preço: o artigo fica com o que tem nesse preçário.", Stretch, btFechar},
     });
 }
 
@@ -75,8 +75,8 @@ void TSaldosDlg::SetUpControls()
     btRetirar->setToolTip("Remover Artigos Selecionados");
     LoadResGlyph(btAdicionar, "next");
     LoadResGlyph(btRetirar, "previous");
-    LoadResGlyph(FlatButton1, "exit");
-    SetModalResult(FlatButton1, mrOk);
+    LoadResGlyph(btFechar, "exit");
+    SetModalResult(btFechar, mrOk);
 }
 
 void TSaldosDlg::Carrega_Listas()

@@ -27,7 +27,7 @@ public:
     TNumberEdit *DESCONTO = Make<TNumberEdit>("DESCONTO");
     TKeyCombo *PRECARIOS = Make<TKeyCombo>("PRECARIOS");
     TRowsGrid *DBGrid2 = Make<TRowsGrid>("DBGrid2");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -28,56 +28,55 @@ TComporDecomporDlg::TComporDecomporDlg(QWidget *owner) : TGrlForm(owner)
     SetUpControls();
     ConnectControls();
     ListComposites();
-    FlatEdit1->setFocus();
+    edPesquisa->setFocus();
     resize(860, 580);
 }
 
 void TComporDecomporDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{"Pesquisa:", FlatComboBox1, Fill(FlatEdit1)},
+        Row{"Pesquisa:", cbPesquisa, Fill(edPesquisa)},
         "Artigos compostos existentes:",
         Fill(DBGrid1),
         Group{gbQuantidade,
-              Row{"Quant. Máxima", Label4, Space(24), "Quantidade", FlatSpinEditFloat1, Stretch, FlatButton4,
-                  FlatButton6},
+              Row{"Quant. Máxima", lbMaximo, Space(24), "Quantidade", edQuantidade, Stretch, btIniciar, btCancelar},
               lbLotes},
-        Row{FlatButton5, FlatButton3, FlatButton2, Stretch, FlatButton1},
+        Row{btCompor, btDecompor, btComposicao, Stretch, btFechar},
     });
 }
 
 void TComporDecomporDlg::SetUpControls()
 {
-    FlatComboBox1->addItem("REFERÊNCIA", "A.REFERENCIA");
-    FlatComboBox1->addItem("DESCRIÇÃO", "A.DESCRICAO");
+    cbPesquisa->addItem("REFERÊNCIA", "A.REFERENCIA");
+    cbPesquisa->addItem("DESCRIÇÃO", "A.DESCRICAO");
     DBGrid1->SetColumns("ID_ARTIGO", {{"REFERENCIA", "Referência", 15},
                                       {.field = "DESCRICAO", .caption = "Descrição", .stretch = true},
                                       {"STOCK_MINIMO", "Stock Mín.", 8, QuantityMask},
                                       {"STOCK_MAXIMO", "Stock Max.", 8, QuantityMask},
                                       {"STOCK_EXISTENTE", "Stock Existente", 8, QuantityMask},
                                       {"UNIDADE", "Unidade", 6}});
-    Label4->setStyleSheet("font-weight: 600");
+    lbMaximo->setStyleSheet("font-weight: 600");
     lbLotes->setWordWrap(true);
-    FlatSpinEditFloat1->SetMask(ComposingMask);
-    const std::pair<QPushButton *, const char *> glyphs[] = {{FlatButton5, "production"}, {FlatButton3, "undo"},
-                                                             {FlatButton2, "list"},       {FlatButton1, "exit"},
-                                                             {FlatButton4, "ok"},         {FlatButton6, "cancel"}};
+    edQuantidade->SetMask(ComposingMask);
+    const std::pair<QPushButton *, const char *> glyphs[] = {{btCompor, "production"}, {btDecompor, "undo"},
+                                                             {btComposicao, "list"},   {btFechar, "exit"},
+                                                             {btIniciar, "ok"},        {btCancelar, "cancel"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
-    SetModalResult(FlatButton1, mrOk);
+    SetModalResult(btFechar, mrOk);
 }
 
 void TComporDecomporDlg::ConnectControls()
 {
-    connect(FlatComboBox1, &QComboBox::activated, FlatEdit1, &QLineEdit::clear);
-    connect(FlatEdit1, &QLineEdit::textChanged, this, &TComporDecomporDlg::ListComposites);
+    connect(cbPesquisa, &QComboBox::activated, edPesquisa, &QLineEdit::clear);
+    connect(edPesquisa, &QLineEdit::textChanged, this, &TComporDecomporDlg::ListComposites);
     connect(DBGrid1, &TRowsGrid::doubleClicked, this, [this] { ShowArticleCard({.key = DBGrid1->Key()}, this); });
-    connect(FlatButton2, &QPushButton::clicked, this, &TComporDecomporDlg::ShowCompositions);
-    connect(FlatButton5, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Compose); });
-    connect(FlatButton3, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Decompose); });
-    connect(FlatButton4, &QPushButton::clicked, this, &TComporDecomporDlg::Run);
-    connect(FlatButton6, &QPushButton::clicked, this, [this] { SetOperation({}); });
-    FlatSpinEditFloat1->installEventFilter(this);
+    connect(btComposicao, &QPushButton::clicked, this, &TComporDecomporDlg::ShowCompositions);
+    connect(btCompor, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Compose); });
+    connect(btDecompor, &QPushButton::clicked, this, [this] { AskQuantity(TComposing::Decompose); });
+    connect(btIniciar, &QPushButton::clicked, this, &TComporDecomporDlg::Run);
+    connect(btCancelar, &QPushButton::clicked, this, [this] { SetOperation({}); });
+    edQuantidade->installEventFilter(this);
 }
 
 // In the quantity, Enter starts and the arrows step by a tenth.
@@ -91,7 +90,7 @@ bool TComporDecomporDlg::eventFilter(QObject *object, QEvent *event)
         }
         if (key->key() == Qt::Key_Up || key->key() == Qt::Key_Down) {
             const long double step = key->key() == Qt::Key_Up ? 0.1L : -0.1L;
-            FlatSpinEditFloat1->SetValue(std::max(0.0L, FlatSpinEditFloat1->Value() + step));
+            edQuantidade->SetValue(std::max(0.0L, edQuantidade->Value() + step));
             return true;
         }
     }
@@ -106,7 +105,7 @@ void TComporDecomporDlg::reject()
 void TComporDecomporDlg::ListComposites()
 {
     QVariantMap params;
-    const QString searched = BeginsWith(FlatComboBox1->currentData().toString(), FlatEdit1->text(), params);
+    const QString searched = BeginsWith(cbPesquisa->currentData().toString(), edPesquisa->text(), params);
     DBGrid1->SetEmptyText(searched.isEmpty() ? "Não há artigos compostos antes da venda. Definem-se na ficha do artigo."
                                              : "Nenhum artigo composto corresponde à pesquisa.");
     DBGrid1->Show(
@@ -156,7 +155,7 @@ void TComporDecomporDlg::AskQuantity(TComposing operation)
     }
     gbQuantidade->setTitle((operation == TComposing::Compose ? "Compor: " : "Decompor: ")
                            + DBGrid1->Rows->DisplayText("DESCRICAO").left(80).replace('&', "&&"));
-    FlatSpinEditFloat1->SetValue(limit.maximum);
+    edQuantidade->SetValue(limit.maximum);
     ShowLimit(limit);
     SetOperation(operation);
 }
@@ -166,14 +165,13 @@ void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
     const bool changed = std::exchange(m_operation, operation) != operation;
     const bool mayHaveRun = std::exchange(m_unconfirmed, {}).has_value();
     gbQuantidade->setVisible(operation.has_value());
-    for (QWidget *control :
-         std::initializer_list<QWidget *>{FlatComboBox1, FlatEdit1, DBGrid1, FlatButton2, FlatButton1})
+    for (QWidget *control : std::initializer_list<QWidget *>{cbPesquisa, edPesquisa, DBGrid1, btComposicao, btFechar})
         control->setEnabled(!operation);
-    for (QWidget *start : {FlatButton5, FlatButton3})
+    for (QWidget *start : {btCompor, btDecompor})
         start->setEnabled(!operation && DBGrid1->Key() != 0);
     if (operation) {
-        FlatSpinEditFloat1->setFocus();
-        FlatSpinEditFloat1->selectAll();
+        edQuantidade->setFocus();
+        edQuantidade->selectAll();
     } else if (changed) {
         DBGrid1->setFocus();
     }
@@ -184,23 +182,23 @@ void TComporDecomporDlg::SetOperation(std::optional<TComposing> operation)
 
 void TComporDecomporDlg::ShowLimit(const TComposingLimit &limit)
 {
-    Label4->setText(FormatMask(ComposingMask, limit.maximum));
+    lbMaximo->setText(FormatMask(ComposingMask, limit.maximum));
     lbLotes->setText(limit.note);
     lbLotes->setHidden(limit.note.isEmpty());
-    if (FlatSpinEditFloat1->Value() > limit.maximum)
-        FlatSpinEditFloat1->SetValue(limit.maximum);
+    if (edQuantidade->Value() > limit.maximum)
+        edQuantidade->SetValue(limit.maximum);
 }
 
 void TComporDecomporDlg::Run()
 {
-    if (!AcceptValues() || FlatSpinEditFloat1->Value() <= 0)
+    if (!AcceptValues() || edQuantidade->Value() <= 0)
         return;
     try {
         if (const TVerdict refusal =
-                PostComposing(DBGrid1->Key(), *m_operation, FlatSpinEditFloat1->Value(), &m_unconfirmed)) {
+                PostComposing(DBGrid1->Key(), *m_operation, edQuantidade->Value(), &m_unconfirmed)) {
             // The tills may have sold meanwhile.
             ShowLimit(ComposingLimit(DBGrid1->Key(), *m_operation));
-            ShowRefusal({refusal->text, FlatSpinEditFloat1->objectName()});
+            ShowRefusal({refusal->text, edQuantidade->objectName()});
             return;
         }
     } catch (const EDatabaseError &error) {

@@ -17,19 +17,19 @@ class TComporDecomporDlg : public TGrlForm
 public:
     explicit TComporDecomporDlg(QWidget *owner = nullptr);
 
-    QComboBox *FlatComboBox1 = Make<QComboBox>("FlatComboBox1");
-    QLineEdit *FlatEdit1 = Make<QLineEdit>("FlatEdit1");
+    QComboBox *cbPesquisa = Make<QComboBox>("FlatComboBox1");
+    QLineEdit *edPesquisa = Make<QLineEdit>("FlatEdit1");
     TRowsGrid *DBGrid1 = Make<TRowsGrid>("DBGrid1");
     QGroupBox *gbQuantidade = Make<QGroupBox>("gbQuantidade");
-    QLabel *Label4 = Make<QLabel>("Label4");
+    QLabel *lbMaximo = Make<QLabel>("Label4");
     QLabel *lbLotes = Make<QLabel>("lbLotes");
-    TNumberEdit *FlatSpinEditFloat1 = Make<TNumberEdit>("FlatSpinEditFloat1");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Iniciar");
-    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Cancelar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "Co&mposição");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Compor");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Decompor");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    TNumberEdit *edQuantidade = Make<TNumberEdit>("FlatSpinEditFloat1");
+    QPushButton *btIniciar = Make<QPushButton>("FlatButton4", "&Iniciar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton6", "&Cancelar");
+    QPushButton *btComposicao = Make<QPushButton>("FlatButton2", "Co&mposição");
+    QPushButton *btCompor = Make<QPushButton>("FlatButton5", "&Compor");
+    QPushButton *btDecompor = Make<QPushButton>("FlatButton3", "&Decompor");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
     // In the middle of an operation, Esc leaves only that.
     void reject() override;

@@ -115,8 +115,8 @@ void TDocAssocFornec::BuildLayout()
             Group{"Disponíveis", Fill(Row{Fill(dbgDisp, 9), Fill(Column{btAdicionar, btAdicionarTodos, Stretch}, 2)})}),
         Fill(Group{"Associados", Fill(Row{Fill(dbgAss, 9), Fill(Column{btRetirar, btRetirarTodos, Stretch}, 2)})}),
         Fill(Group{"Detalhe Documento Associado",
-                   Fill(Row{Fill(dbgDetDocAss, 9), Fill(Column{FlatButton1, FlatButton3, FlatButton5, Stretch}, 2)})}),
-        Row{Stretch, FlatButton4},
+                   Fill(Row{Fill(dbgDetDocAss, 9), Fill(Column{btMarcar, btDesmarcar, btRemover, Stretch}, 2)})}),
+        Row{Stretch, btFechar},
     });
     resize(1100, 720);
 }
@@ -137,8 +137,8 @@ void TDocAssocFornec::PrepareGrids()
 void TDocAssocFornec::ConnectControls()
 {
     const std::pair<QPushButton *, const char *> glyphs[] = {
-        {btAdicionar, "down"},      {btAdicionarTodos, "down"},   {btRetirar, "up"},       {btRetirarTodos, "up"},
-        {FlatButton1, "check-all"}, {FlatButton3, "uncheck-all"}, {FlatButton5, "delete"}, {FlatButton4, "ok"}};
+        {btAdicionar, "down"},   {btAdicionarTodos, "down"},   {btRetirar, "up"},     {btRetirarTodos, "up"},
+        {btMarcar, "check-all"}, {btDesmarcar, "uncheck-all"}, {btRemover, "delete"}, {btFechar, "ok"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     for (QPushButton *button : {btAdicionar, btAdicionarTodos, btRetirar, btRetirarTodos})
@@ -148,15 +148,15 @@ void TDocAssocFornec::ConnectControls()
     connect(dbgAss, &TGrid::doubleClicked, btRetirar, &QPushButton::click);
     connect(cbTipoDoc, &QComboBox::activated, this, [this] { TellFailureOf(this, [this] { ShowDocs(); }); });
     connect(dbgAss->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &TDocAssocFornec::ShowDetail);
-    connect(FlatButton1, &QPushButton::clicked, dbgDetDocAss, &TGrid::selectAll);
-    connect(FlatButton3, &QPushButton::clicked, dbgDetDocAss, &TGrid::clearSelection);
-    connect(FlatButton5, &QPushButton::clicked, this, [this] { TellFailureOf(this, [this] { FlatButton5Click(); }); });
+    connect(btMarcar, &QPushButton::clicked, dbgDetDocAss, &TGrid::selectAll);
+    connect(btDesmarcar, &QPushButton::clicked, dbgDetDocAss, &TGrid::clearSelection);
+    connect(btRemover, &QPushButton::clicked, this, [this] { TellFailureOf(this, [this] { btRemoverClick(); }); });
     dbgDisp->installEventFilter(this);
     IgnoreInputOf(cbTipoDoc);
-    FlatButton4->setToolTip("Ctrl+Enter");
-    SetDefaultButton(FlatButton4);
+    btFechar->setToolTip("Ctrl+Enter");
+    SetDefaultButton(btFechar);
     SetEnterMovesOn(false);
-    SetModalResult(FlatButton4, m_purchase.editable ? mrOk : mrCancel);
+    SetModalResult(btFechar, m_purchase.editable ? mrOk : mrCancel);
 }
 
 // Enter takes the document on offer, and closes the window only when there is none left.
@@ -183,7 +183,7 @@ void TDocAssocFornec::ShowDocs()
     ShowDetail();
     for (QPushButton *button : {btAdicionar, btAdicionarTodos})
         button->setEnabled(m_purchase.editable && !available.empty());
-    for (QPushButton *button : {btRetirar, btRetirarTodos, FlatButton1, FlatButton3, FlatButton5})
+    for (QPushButton *button : {btRetirar, btRetirarTodos, btMarcar, btDesmarcar, btRemover})
         button->setEnabled(m_purchase.editable && !gathered.empty());
 }
 
@@ -217,7 +217,7 @@ void TDocAssocFornec::CtrlAssociacao(const QPushButton *pressed)
     from->setFocus();
 }
 
-void TDocAssocFornec::FlatButton5Click()
+void TDocAssocFornec::btRemoverClick()
 {
     std::set<int> marked;
     for (const QModelIndex &row : dbgDetDocAss->selectionModel()->selectedRows())

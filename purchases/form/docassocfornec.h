@@ -24,10 +24,10 @@ public:
     QPushButton *btAdicionarTodos = Make<QPushButton>("btAdicionarTodos", "Associar T&odos");
     QPushButton *btRetirar = Make<QPushButton>("btRetirar", "Desassociar &Este");
     QPushButton *btRetirarTodos = Make<QPushButton>("btRetirarTodos", "De&sassociar Todos");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Marcar Tudo");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Desmarcar Tudo");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Remover Marcadas");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Fechar");
+    QPushButton *btMarcar = Make<QPushButton>("FlatButton1", "&Marcar Tudo");
+    QPushButton *btDesmarcar = Make<QPushButton>("FlatButton3", "&Desmarcar Tudo");
+    QPushButton *btRemover = Make<QPushButton>("FlatButton5", "&Remover Marcadas");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton4", "&Fechar");
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -40,7 +40,7 @@ private:
     void ShowDocs();
     void ShowDetail();
     void CtrlAssociacao(const QPushButton *pressed);
-    void FlatButton5Click();
+    void btRemoverClick();
 
     TPurchase m_purchase;
 };

@@ -50,11 +50,10 @@ TDocEntMercDlg::TDocEntMercDlg(TPurchase purchase, QWidget *owner, const QString
 void TDocEntMercDlg::BuildLayout()
 {
     SetLayout(Column{
-        Row{lbReferencia, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, FlatRadioButton4, Stretch,
-            FlatCheckBox2, FlatCheckBox1},
+        Row{lbReferencia, rbInterna, rbFornecedor, rbCodBarras, rbLote, Stretch, chkCusto, chkSemStock},
         Fill(DBGridDump),
         Row{lbTeclas, Stretch, lbIvaInc, lbTotal},
-        Row{FlatButton1, FlatButton3, btNovoLote, Stretch, FlatButton4, FlatButton2},
+        Row{btNovoArtigo, btImportar, btNovoLote, Stretch, btOk, btCancelar},
     });
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     resize(1100, 700);
@@ -62,42 +61,42 @@ void TDocEntMercDlg::BuildLayout()
 
 QList<std::pair<QRadioButton *, TReferenceKind>> TDocEntMercDlg::ReferenceKinds() const
 {
-    return {{FlatRadioButton1, TReferenceKind::Internal},
-            {FlatRadioButton2, TReferenceKind::Supplier},
-            {FlatRadioButton3, TReferenceKind::Barcode},
-            {FlatRadioButton4, TReferenceKind::Batch}};
+    return {{rbInterna, TReferenceKind::Internal},
+            {rbFornecedor, TReferenceKind::Supplier},
+            {rbCodBarras, TReferenceKind::Barcode},
+            {rbLote, TReferenceKind::Batch}};
 }
 
 void TDocEntMercDlg::PrepareControls()
 {
     const TSupplierDoc &doc = m_purchase.doc;
     const bool editable = IsEditable();
-    LoadResGlyph(FlatButton1, "articles");
-    LoadResGlyph(FlatButton3, "import");
+    LoadResGlyph(btNovoArtigo, "articles");
+    LoadResGlyph(btImportar, "import");
     LoadResGlyph(btNovoLote, "new");
-    LoadResGlyph(FlatButton4, "ok");
-    LoadResGlyph(FlatButton2, "cancel");
+    LoadResGlyph(btOk, "ok");
+    LoadResGlyph(btCancelar, "cancel");
     DBGridDump->SetReadOnly(!editable);
     DBGridDump->SetEmptyText(editable ? "" : "O documento não tem mercadoria.");
-    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, FlatRadioButton1, FlatRadioButton2,
-                                                             FlatRadioButton3, FlatCheckBox2, FlatButton1, FlatButton4})
+    for (QWidget *control : std::initializer_list<QWidget *>{lbReferencia, rbInterna, rbFornecedor, rbCodBarras,
+                                                             chkCusto, btNovoArtigo, btOk})
         control->setVisible(editable);
     lbTeclas->setVisible(m_purchase.editable);
     // Only documents of older versions were typed by batch.
-    FlatRadioButton4->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);
+    rbLote->setVisible(editable && doc.referenceKind == TReferenceKind::Batch);
     lbIvaInc->setVisible(doc.lines.pricing.includesVAT);
     m_mayMakeArticles = MenuItemEnabled("Artigos1") && GetBrowseRights().at(BrowseRight::New - 1) == '1';
-    FlatButton3->setVisible(editable && (ReceivesOrders(doc.type) || doc.type == SupplierType::ReturnNote));
+    btImportar->setVisible(editable && (ReceivesOrders(doc.type) || doc.type == SupplierType::ReturnNote));
     if (ReceivesOrders(doc.type))
-        FlatButton3->setText("&Importar Encom.");
+        btImportar->setText("&Importar Encom.");
     if (!editable)
-        FlatButton2->setText("&Fechar");
-    FlatButton4->setToolTip("Ctrl+Enter");
+        btCancelar->setText("&Fechar");
+    btOk->setToolTip("Ctrl+Enter");
     // Behind the last cell, a scanner's Enter would press it.
-    FlatButton2->setFocusPolicy(Qt::NoFocus);
-    SetDefaultButton(editable ? FlatButton4 : FlatButton2);
-    SetCancelButton(FlatButton2);
-    SetModalResult(FlatButton2, mrCancel);
+    btCancelar->setFocusPolicy(Qt::NoFocus);
+    SetDefaultButton(editable ? btOk : btCancelar);
+    SetCancelButton(btCancelar);
+    SetModalResult(btCancelar, mrCancel);
 }
 
 void TDocEntMercDlg::ConnectOptions()
@@ -109,12 +108,12 @@ void TDocEntMercDlg::ConnectOptions()
     };
     for (const auto &[option, kind] : ReferenceKinds())
         onClick(option, [this, kind] { m_purchase.doc.referenceKind = kind; });
-    onClick(FlatCheckBox2, [this] { m_purchase.atCostPrice = FlatCheckBox2->isChecked(); });
-    onClick(FlatCheckBox1, [this] { m_purchase.doc.movesStock = !FlatCheckBox1->isChecked(); });
-    onClick(FlatButton1, [this] { FlatButton1Click(); });
-    onClick(FlatButton3, [this] { FlatButton3Click(); });
+    onClick(chkCusto, [this] { m_purchase.atCostPrice = chkCusto->isChecked(); });
+    onClick(chkSemStock, [this] { m_purchase.doc.movesStock = !chkSemStock->isChecked(); });
+    onClick(btNovoArtigo, [this] { btNovoArtigoClick(); });
+    onClick(btImportar, [this] { btImportarClick(); });
     onClick(btNovoLote, [this] { btNovoLoteClick(); });
-    onClick(FlatButton4, [this] { FlatButton4Click(); });
+    onClick(btOk, [this] { btOkClick(); });
 }
 
 void TDocEntMercDlg::ConnectGrid()
@@ -162,11 +161,11 @@ void TDocEntMercDlg::ShowOptions()
         option->setChecked(kind == doc.referenceKind);
         option->setEnabled(open && kind != TReferenceKind::Batch);
     }
-    FlatCheckBox2->setChecked(m_purchase.atCostPrice);
-    FlatCheckBox1->setChecked(!doc.movesStock);
-    FlatCheckBox1->setEnabled(open);
-    FlatButton1->setEnabled(m_mayMakeArticles && !m_purchase.imported);
-    FlatButton3->setEnabled(open);
+    chkCusto->setChecked(m_purchase.atCostPrice);
+    chkSemStock->setChecked(!doc.movesStock);
+    chkSemStock->setEnabled(open);
+    btNovoArtigo->setEnabled(m_mayMakeArticles && !m_purchase.imported);
+    btImportar->setEnabled(open);
     const auto hasBatches = [this](const TDocLine &line) { return QueryDocDump->HasBatches(line.article); };
     btNovoLote->setVisible(IsEditable() && BringsGoodsIn(doc.type) && std::ranges::any_of(doc.lines.rows, hasBatches));
     lbTeclas->setText(doc.gathers ? "As linhas são dos documentos associados: retiram-se em \"Doc. Associados\"."
@@ -351,7 +350,7 @@ static void ProposeReference(TFichaArtigoDlg &card, TReferenceKind kind, const Q
 
 // An article that came with the goods and has no card yet. It takes the place of the reference that was not found, with
 // what its label says of weight or price.
-void TDocEntMercDlg::FlatButton1Click()
+void TDocEntMercDlg::btNovoArtigoClick()
 {
     const auto isSought = [](const TDocLine &line) { return line.article == 0 && !line.reference.isEmpty(); };
     if (!isSought(QueryDocDump->Line(DBGridDump->currentIndex().row())) && !DBGridDump->Submit())
@@ -396,7 +395,7 @@ void TDocEntMercDlg::btNovoLoteClick()
     DBGridDump->Submit();
 }
 
-void TDocEntMercDlg::FlatButton3Click()
+void TDocEntMercDlg::btImportarClick()
 {
     if (!DBGridDump->Submit() || !m_purchase.doc.lines.rows.empty())
         return;
@@ -416,7 +415,7 @@ void TDocEntMercDlg::FlatButton3Click()
     Resume();
 }
 
-void TDocEntMercDlg::FlatButton4Click()
+void TDocEntMercDlg::btOkClick()
 {
     if (!DBGridDump->Submit())
         return;

@@ -24,20 +24,20 @@ public:
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     TPurchaseLineModel *QueryDocDump;
     QLabel *lbReferencia = Make<QLabel>("lbReferencia", "Referência");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "In&terna");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornece&dor");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");
-    QRadioButton *FlatRadioButton4 = Make<QRadioButton>("FlatRadioButton4", "Lote");
-    QCheckBox *FlatCheckBox2 = Make<QCheckBox>("FlatCheckBox2", "&Preço de Custo");
-    QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "NÃO movim. &stock");
+    QRadioButton *rbInterna = Make<QRadioButton>("FlatRadioButton1", "In&terna");
+    QRadioButton *rbFornecedor = Make<QRadioButton>("FlatRadioButton2", "Fornece&dor");
+    QRadioButton *rbCodBarras = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");
+    QRadioButton *rbLote = Make<QRadioButton>("FlatRadioButton4", "Lote");
+    QCheckBox *chkCusto = Make<QCheckBox>("FlatCheckBox2", "&Preço de Custo");
+    QCheckBox *chkSemStock = Make<QCheckBox>("FlatCheckBox1", "NÃO movim. &stock");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
     QLabel *lbTeclas = Make<QLabel>("lbTeclas");
     QLabel *lbTotal = Make<QLabel>("lbTotal");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Novo Artigo");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Importar Consign.");
+    QPushButton *btNovoArtigo = Make<QPushButton>("FlatButton1", "&Novo Artigo");
+    QPushButton *btImportar = Make<QPushButton>("FlatButton3", "&Importar Consign.");
     QPushButton *btNovoLote = Make<QPushButton>("btNovoLote", "Novo &Lote");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Ok");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
+    QPushButton *btOk = Make<QPushButton>("FlatButton4", "&Ok");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton2", "&Cancelar");
 
 protected:
     void OnShow() override;
@@ -68,10 +68,10 @@ private:
     bool PutChosen(int row, const std::vector<TArticleKey> &chosen, const std::optional<TScaleCode> &scale);
     int AddArticle(const TArticleKey &key, const std::optional<TScaleCode> &scale);
     void DBGridDumpEditButtonClick(const QModelIndex &cell);
-    void FlatButton1Click();
+    void btNovoArtigoClick();
     void btNovoLoteClick();
-    void FlatButton3Click();
-    void FlatButton4Click();
+    void btImportarClick();
+    void btOkClick();
 
     TPurchase m_purchase;
     QStringList m_scanned;

@@ -52,7 +52,7 @@ void TDocumentoEntradaDlg::BuildLayout()
     SetLayout(Column{
         Row{lbTitulo, DocEstado, Stretch, "Número", DocNumero, Space(8), "Registo", DocData},
         Row{
-            Fill(Column{Row{FlatButton1, FlatButton8, Stretch}, Nome, Row{Numero, NIF, Stretch}, Morada, Localidade,
+            Fill(Column{Row{btFornecedor, btFichas, Stretch}, Nome, Row{Numero, NIF, Stretch}, Morada, Localidade,
                         Stretch},
                  3),
             Fill(Fields{{"Data de emissão", DocDataEmiss},
@@ -68,7 +68,7 @@ void TDocumentoEntradaDlg::BuildLayout()
                  3),
         },
         Group{pEntrega, Row{Fill(Morada_Ent, 3), Fill(CPostal_ENT), Fill(Local_Ent, 2)}},
-        Row{FlatButton2, FlatButton3, FlatButton10, Fill(Observacoes), lbIvaInc},
+        Row{btMercadoria, btAssociados, btObservacoes, Fill(Observacoes), lbIvaInc},
         Fill(DBGridLinhas),
         Row{
             Fill(lbLinhas),
@@ -79,7 +79,7 @@ void TDocumentoEntradaDlg::BuildLayout()
                 {lbMoeda2, VALOR_IVA_Calc2, VALOR_TOTAL_Calc2, VALOR_IVA2, VALOR_TOTAL2},
             },
         },
-        Row{FlatButton6, Fill(FuncEmiss), FlatButton4, FlatButton7, FlatButton5},
+        Row{btEtiquetas, Fill(FuncEmiss), btEmitir, btGuardar, btCancelar},
     });
     resize(1100, 720);
 }
@@ -178,7 +178,7 @@ void TDocumentoEntradaDlg::PrepareTotals()
     DBGridLinhas->SetReadOnly(true);
     DBGridLinhas->setFocusPolicy(Qt::NoFocus);
     DBGridLinhas->setSelectionMode(QAbstractItemView::NoSelection);
-    connect(DBGridLinhas, &TLineGrid::doubleClicked, FlatButton2, &QPushButton::click);
+    connect(DBGridLinhas, &TLineGrid::doubleClicked, btMercadoria, &QPushButton::click);
 }
 
 void TDocumentoEntradaDlg::PrepareButtons()
@@ -186,14 +186,14 @@ void TDocumentoEntradaDlg::PrepareButtons()
     // Also those that were scanned while the supplier was chosen.
     const auto codes = [this] { return std::exchange(m_scanned, {}) + TScanInbox::TakeCodes(this, false); };
     const std::tuple<QPushButton *, const char *, std::function<void()>> buttons[] = {
-        {FlatButton1, "suppliers", [this] { FlatButton1Click(); }},
-        {FlatButton8, "id-card", [this] { ShowSuppliersList(this); }},
-        {FlatButton2, "articles", [this, codes] { EditLines<TDocEntMercDlg>(codes); }},
-        {FlatButton3, "link", [this] { EditLines<TDocAssocFornec>(); }},
-        {FlatButton10, "text", [this] { FlatButton10Click(); }},
-        {FlatButton6, "label", [this] { TEtiq2Std(m_purchase.doc.lines, this).ShowModal(); }},
-        {FlatButton4, "print", [this] { FlatButton4Click(); }},
-        {FlatButton7, "save", [this] { Save() ? CloseWith(mrOk) : void(); }},
+        {btFornecedor, "suppliers", [this] { btFornecedorClick(); }},
+        {btFichas, "id-card", [this] { ShowSuppliersList(this); }},
+        {btMercadoria, "articles", [this, codes] { EditLines<TDocEntMercDlg>(codes); }},
+        {btAssociados, "link", [this] { EditLines<TDocAssocFornec>(); }},
+        {btObservacoes, "text", [this] { btObservacoesClick(); }},
+        {btEtiquetas, "label", [this] { TEtiq2Std(m_purchase.doc.lines, this).ShowModal(); }},
+        {btEmitir, "print", [this] { btEmitirClick(); }},
+        {btGuardar, "save", [this] { Save() ? CloseWith(mrOk) : void(); }},
     };
     for (const auto &[button, glyph, work] : buttons) {
         LoadResGlyph(button, glyph);
@@ -201,7 +201,7 @@ void TDocumentoEntradaDlg::PrepareButtons()
     }
     // Whoever scans here means the goods, wherever the cursor is.
     auto *inbox = new TScanInbox(
-        FlatButton2, [this] { return m_purchase.editable; },
+        btMercadoria, [this] { return m_purchase.editable; },
         [this, codes](const QString &code, bool scanned) {
             if (!scanned)
                 return QApplication::beep();
@@ -212,20 +212,20 @@ void TDocumentoEntradaDlg::PrepareButtons()
         return !m_purchase.imported && MeansArticle(code, behind.isEmpty(), m_purchase.doc.referenceKind);
     };
     const TSupplierType type = m_purchase.doc.type;
-    FlatButton8->setEnabled(MenuItemEnabled("Fornecedores1"));
-    FlatButton6->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
-    FlatButton4->setVisible(ModuleInUse(TModule::SupplierTemplates));
-    FlatButton7->setToolTip("Ctrl+Enter");
+    btFichas->setEnabled(MenuItemEnabled("Fornecedores1"));
+    btEtiquetas->setVisible(BringsGoodsIn(type) && type != SupplierType::ConsignmentGuide);
+    btEmitir->setVisible(ModuleInUse(TModule::SupplierTemplates));
+    btGuardar->setToolTip("Ctrl+Enter");
     Observacoes->setTextFormat(Qt::PlainText);
-    LoadResGlyph(FlatButton5, "cancel");
-    SetDefaultButton(m_purchase.editable ? FlatButton7 : FlatButton5);
-    SetCancelButton(FlatButton5);
-    SetModalResult(FlatButton5, mrCancel);
+    LoadResGlyph(btCancelar, "cancel");
+    SetDefaultButton(m_purchase.editable ? btGuardar : btCancelar);
+    SetCancelButton(btCancelar);
+    SetModalResult(btCancelar, mrCancel);
 }
 
 void TDocumentoEntradaDlg::OnShow()
 {
-    (m_purchase.doc.supplier == 0 ? FlatButton1 : m_purchase.editable ? FlatButton2 : FlatButton5)->setFocus();
+    (m_purchase.doc.supplier == 0 ? btFornecedor : m_purchase.editable ? btMercadoria : btCancelar)->setFocus();
 }
 
 void TDocumentoEntradaDlg::ShowPurchase()
@@ -306,12 +306,12 @@ void TDocumentoEntradaDlg::ShowAccess()
     // The year of issue is part of the number.
     DocDataEmiss->setEnabled(m_purchase.IsNew());
     btProjectos->setVisible(editable && !CodProj->isHidden() && Links().pickProject);
-    FlatButton1->setEnabled(editable && !doc.gathers);
-    FlatButton3->setEnabled(m_purchase.MayGather());
-    FlatButton10->setEnabled(editable || !doc.notes.isEmpty());
-    FlatButton6->setEnabled(!doc.lines.rows.empty());
-    FlatButton7->setVisible(editable);
-    FlatButton5->setText(editable ? "&Cancelar" : "&Fechar");
+    btFornecedor->setEnabled(editable && !doc.gathers);
+    btAssociados->setEnabled(m_purchase.MayGather());
+    btObservacoes->setEnabled(editable || !doc.notes.isEmpty());
+    btEtiquetas->setEnabled(!doc.lines.rows.empty());
+    btGuardar->setVisible(editable);
+    btCancelar->setText(editable ? "&Cancelar" : "&Fechar");
     lbLinhas->setVisible(editable && !doc.lines.rows.empty());
     lbLinhas->setText(doc.gathers ? "As linhas juntam-se e retiram-se em \"Doc. Associados\"."
                                   : "As linhas alteram-se em \"Mercadoria\".");
@@ -319,7 +319,7 @@ void TDocumentoEntradaDlg::ShowAccess()
                                         : "O documento não tem mercadoria.");
 }
 
-void TDocumentoEntradaDlg::FlatButton1Click()
+void TDocumentoEntradaDlg::btFornecedorClick()
 {
     TSeleccaoDlg selection({.mode = SelMode::Suppliers}, this);
     selection.StartAt(m_purchase.doc.supplier);
@@ -346,7 +346,7 @@ bool TDocumentoEntradaDlg::HasSupplier()
 {
     if (m_purchase.doc.supplier == 0 && m_purchase.editable) {
         ShowGrlMessage("Indicar o fornecedor", GrlKind::Information, gbOk, {.owner = this});
-        FlatButton1Click();
+        btFornecedorClick();
     }
     return m_purchase.doc.supplier != 0;
 }
@@ -369,7 +369,7 @@ void TDocumentoEntradaDlg::EditLines(const Codes &...codes)
     VALOR_IVA1->setFocus(Qt::TabFocusReason);
 }
 
-void TDocumentoEntradaDlg::FlatButton10Click()
+void TDocumentoEntradaDlg::btObservacoesClick()
 {
     QString &notes = m_purchase.doc.notes;
     if (!m_purchase.editable)
@@ -384,7 +384,7 @@ bool TDocumentoEntradaDlg::Save()
 {
     TVerdict refusal = TRefusal{};
     if (AcceptValues()) {
-        const TButtonGuard guard(FlatButton7);
+        const TButtonGuard guard(btGuardar);
         TWindowAsk ask(this);
         if (guard)
             refusal = PostPurchase(m_purchase, ask);
@@ -398,7 +398,7 @@ bool TDocumentoEntradaDlg::Save()
     return true;
 }
 
-void TDocumentoEntradaDlg::FlatButton4Click()
+void TDocumentoEntradaDlg::btEmitirClick()
 {
     if (m_purchase.editable && !Save())
         return;

@@ -29,8 +29,8 @@ public:
     QLabel *DocNumero = Make<QLabel>("DocNumero");
     QLabel *DocData = Make<QLabel>("DocData");
 
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fornecedor");
-    QPushButton *FlatButton8 = Make<QPushButton>("FlatButton8", "F&ichas");
+    QPushButton *btFornecedor = Make<QPushButton>("FlatButton1", "&Fornecedor");
+    QPushButton *btFichas = Make<QPushButton>("FlatButton8", "F&ichas");
     QLabel *Nome = Make<QLabel>("Nome");
     QLabel *Numero = Make<QLabel>("Numero");
     QLabel *NIF = Make<QLabel>("NIF");
@@ -67,13 +67,13 @@ public:
     TNumberEdit *VALOR_TOTAL1 = Make<TNumberEdit>("VALOR_TOTAL1");
     TNumberEdit *VALOR_TOTAL2 = Make<TNumberEdit>("VALOR_TOTAL2");
 
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Mercadoria");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "Doc. &Associados");
-    QPushButton *FlatButton10 = Make<QPushButton>("FlatButton10", "&Observações");
-    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "Eti&quetas");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Emitir");
-    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Guardar");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Cancelar");
+    QPushButton *btMercadoria = Make<QPushButton>("FlatButton2", "&Mercadoria");
+    QPushButton *btAssociados = Make<QPushButton>("FlatButton3", "Doc. &Associados");
+    QPushButton *btObservacoes = Make<QPushButton>("FlatButton10", "&Observações");
+    QPushButton *btEtiquetas = Make<QPushButton>("FlatButton6", "Eti&quetas");
+    QPushButton *btEmitir = Make<QPushButton>("FlatButton4", "&Emitir");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton7", "&Guardar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton5", "&Cancelar");
 
 protected:
     void OnShow() override;
@@ -104,13 +104,13 @@ private:
     void ShowTotals();
     void ShowAccess();
 
-    void FlatButton1Click();
+    void btFornecedorClick();
     bool HasSupplier();
     template <class Dialog, class... Codes>
     void EditLines(const Codes &...codes);
-    void FlatButton10Click();
+    void btObservacoesClick();
     bool Save();
-    void FlatButton4Click();
+    void btEmitirClick();
 
     TPurchase m_purchase;
     QStringList m_scanned;  // before the window for it was open

@@ -12,14 +12,14 @@ TEtiq2Std::TEtiq2Std(const TDocLines &lines, QWidget *owner) : TGrlForm(owner), 
         Row{"Adicionar à emissão de etiquetas standard?", Stretch},
         Fields{
             {"Preço a utilizar", Precario},
-            {"Referência", Row{FlatRadioButton1, FlatRadioButton2, FlatRadioButton3}},
+            {"Referência", Row{rbInterna, rbFornecedor, rbCodBarras}},
             {"", IVA},
         },
         Row{Stretch, tbExp, tbFech},
     });
     for (const TArticlePrice &list : LoadPriceLists())
         Precario->addItem(list.name, list.priceList);
-    FlatRadioButton1->setChecked(true);
+    rbInterna->setChecked(true);
     IVA->setChecked(true);
     LoadResGlyph(tbExp, "label");
     LoadResGlyph(tbFech, "cancel");
@@ -33,9 +33,9 @@ TEtiq2Std::TEtiq2Std(const TDocLines &lines, QWidget *owner) : TGrlForm(owner), 
 
 void TEtiq2Std::tbExpClick()
 {
-    const TReferenceKind reference = FlatRadioButton1->isChecked()   ? TReferenceKind::Internal
-                                     : FlatRadioButton2->isChecked() ? TReferenceKind::Supplier
-                                                                     : TReferenceKind::Barcode;
+    const TReferenceKind reference = rbInterna->isChecked()      ? TReferenceKind::Internal
+                                     : rbFornecedor->isChecked() ? TReferenceKind::Supplier
+                                                                 : TReferenceKind::Barcode;
     const int queued = QueueLabels(SourceLines, {Precario->currentData().toInt(), reference, IVA->isChecked()});
     ShowGrlMessage(queued > 0 ? "Adição de etiquetas concluída."
                               : "Não foram adicionadas etiquetas: nenhuma linha tem unidades inteiras de um artigo.",

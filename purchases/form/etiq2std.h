@@ -16,9 +16,9 @@ public:
     TEtiq2Std(const TDocLines &lines, QWidget *owner);
 
     QComboBox *Precario = Make<QComboBox>("Precario");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Interna");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.Barras");
+    QRadioButton *rbInterna = Make<QRadioButton>("FlatRadioButton1", "Interna");
+    QRadioButton *rbFornecedor = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
+    QRadioButton *rbCodBarras = Make<QRadioButton>("FlatRadioButton3", "Cód.Barras");
     QCheckBox *IVA = Make<QCheckBox>("IVA", "Incluir IVA");
     QPushButton *tbExp = Make<QPushButton>("tbExp", "&Iniciar");
     QPushButton *tbFech = Make<QPushButton>("tbFech", "&Fechar");

@@ -95,7 +95,7 @@ void TLiqDoc_Forn::BuildLayout()
         },
         Fill(DBGridDump),
         Row{lbNota, Stretch, "Total", lbTotal},
-        Row{Stretch, FlatButton4, btEmitir, btCancelar},
+        Row{Stretch, btGuardar, btEmitir, btCancelar},
     });
 }
 
@@ -116,12 +116,12 @@ void TLiqDoc_Forn::SetUpControls()
                       + m_payment.leftOut.mid(0, MostNamed).join(", ")
                       + (m_payment.leftOut.size() > MostNamed ? ", ..." : "."));
     lbDeFora->setHidden(m_payment.leftOut.isEmpty());
-    LoadResGlyph(FlatButton4, "save");
+    LoadResGlyph(btGuardar, "save");
     LoadResGlyph(btEmitir, "print");
     LoadResGlyph(btCancelar, "cancel");
-    SetDefaultButton(FlatButton4);
+    SetDefaultButton(btGuardar);
     SetCancelButton(btCancelar);
-    connect(FlatButton4, &QPushButton::clicked, this, [this] { Save(false); });
+    connect(btGuardar, &QPushButton::clicked, this, [this] { Save(false); });
     connect(btEmitir, &QPushButton::clicked, this, [this] { Save(true); });
     connect(btCancelar, &QPushButton::clicked, this, &TLiqDoc_Forn::reject);
 }
@@ -143,8 +143,8 @@ void TLiqDoc_Forn::SetUpGrid()
             DBGridDump->GoTo(cell.row(), Amount);
         else if (cell.row() + 1 < m_docs->rowCount())
             DBGridDump->GoTo(cell.row() + 1, Amount);
-        else if (FlatButton4->isEnabled())
-            FlatButton4->setFocus();
+        else if (btGuardar->isEnabled())
+            btGuardar->setFocus();
         return true;
     };
     connect(m_docs, &TDocs::dataChanged, this, &TLiqDoc_Forn::Calcula_Total);
@@ -179,7 +179,7 @@ void TLiqDoc_Forn::Calcula_Total()
     MAXIMO->SetValue(owed);
     VALOR->SetValue(amount);
     lbTotal->setText(AmountText(amount));
-    FlatButton4->setEnabled(amount != 0);
+    btGuardar->setEnabled(amount != 0);
     btEmitir->setEnabled(amount != 0);
 }
 

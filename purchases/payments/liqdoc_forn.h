@@ -33,7 +33,7 @@ public:
     QLabel *lbNota = Make<QLabel>("lbNota", "(A liquidar = 0) para excluir o documento do pagamento");
     QLabel *lbDeFora = Make<QLabel>("lbDeFora");
     QLabel *lbTotal = Make<QLabel>("lbTotal");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Guardar");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton4", "&Guardar");
     QPushButton *btEmitir = Make<QPushButton>("btEmitir", "&Emitir");
     QPushButton *btCancelar = Make<QPushButton>("btCancelar", "&Cancelar");
 

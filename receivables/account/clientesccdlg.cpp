@@ -37,13 +37,13 @@ void TClientesCCDlg::BuildLayout()
               Row{SituacaoCredito, Stretch, Fill(Column{"Limite de crédito:", LCredito}),
                   Fill(Column{"Volume vendas:", VolVendas}), Fill(Column{lbConsig, Val_Consig}),
                   Fill(Column{"Saldo atual:", SaldoActual}), Fill(Column{"Saldo vencido:", SaldoVencido})}},
-        Row{"Período a analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, TODOS, Stretch},
+        Row{"Período a analisar:  de", DocDataDe, "até", DocDataAte, btAtualizar, TODOS, Stretch},
         Fill(DBGridLista, 6),
-        Row{Recibo, btRetifRIC, btAnular, Stretch, Label4, Fill(FDesc, 100), Data, Valor, Debito, Credito},
+        Row{Recibo, btRetifRIC, btAnular, Stretch, lbLancamento, Fill(FDesc, 100), Data, Valor, Debito, Credito},
         Row{chkVerDet, Stretch, lbIvaInc, btFrmExpand},
         Fill(DBGridDet, 4),
         Fill(DBGridAss, 3),
-        Row{"Recibo selecionado:", FlatButton3, FlatButton1, Stretch, FlatButton2, BFechar},
+        Row{"Recibo selecionado:", btVer, btAnularRecibo, Stretch, btImprimir, BFechar},
     });
 }
 
@@ -67,18 +67,18 @@ void TClientesCCDlg::SetUpControls()
     Valor->SetMask(Company().mask1);
     Valor->setPlaceholderText("Valor");
     const bool mayPost = HasOtherRight(AccountEntriesRight);
-    for (QWidget *entries : std::initializer_list<QWidget *>{Label4, Debito, Credito})
+    for (QWidget *entries : std::initializer_list<QWidget *>{lbLancamento, Debito, Credito})
         entries->setEnabled(mayPost);
 
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
-        {FlatButton4, "refresh"}, {Recibo, "receipt"},    {btAnular, "void"}, {FlatButton3, "view"},
-        {FlatButton1, "void"},    {FlatButton2, "print"}, {BFechar, "exit"}};
+        {btAtualizar, "refresh"}, {Recibo, "receipt"},   {btAnular, "void"}, {btVer, "view"},
+        {btAnularRecibo, "void"}, {btImprimir, "print"}, {BFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
     SetUpExpandButton(btFrmExpand);
     btAnular->setToolTip("Anular o documento selecionado");
-    FlatButton1->setToolTip(MayCancelReceipts() ? "Anular o recibo selecionado"
-                                                : "Utilizador sem permissão para anular recibos.");
+    btAnularRecibo->setToolTip(MayCancelReceipts() ? "Anular o recibo selecionado"
+                                                   : "Utilizador sem permissão para anular recibos.");
     SetModalResult(BFechar, mrOk);
 }
 
@@ -90,7 +90,7 @@ void TClientesCCDlg::ConnectControls()
                 work();
         });
     };
-    onClick(FlatButton4, [this] {
+    onClick(btAtualizar, [this] {
         if (AcceptValues())
             Reload();
     });
@@ -103,9 +103,9 @@ void TClientesCCDlg::ConnectControls()
         Reload();
     });
     onClick(btAnular, [this] { CancelDoc(); });
-    onClick(FlatButton1, [this] { CancelSelectedReceipt(); });
-    onClick(FlatButton3, [this] { ShowSelectedReceipt(); });
-    onClick(FlatButton2, [this] { PrintStatement(); });
+    onClick(btAnularRecibo, [this] { CancelSelectedReceipt(); });
+    onClick(btVer, [this] { ShowSelectedReceipt(); });
+    onClick(btImprimir, [this] { PrintStatement(); });
 
     using namespace ClientType;
     onClick(Debito, [this] { m_entry.type == None ? SetEntryMode(DebitEntry) : PostEntry(); });
@@ -117,7 +117,7 @@ void TClientesCCDlg::ConnectControls()
     connect(chkVerDet, &QCheckBox::toggled, this, &TClientesCCDlg::ShowSelectedDoc);
     connect(DBGridLista, &TTextGrid::RowChanged, this, &TClientesCCDlg::ShowSelectedDoc);
     connect(DBGridAss, &TTextGrid::RowChanged, this, &TClientesCCDlg::EnableReceiptButtons);
-    connect(DBGridAss, &TGrid::doubleClicked, FlatButton3, &QPushButton::click);
+    connect(DBGridAss, &TGrid::doubleClicked, btVer, &QPushButton::click);
 }
 
 void TClientesCCDlg::Reload()
@@ -194,8 +194,8 @@ void TClientesCCDlg::ShowSelectedDoc()
 void TClientesCCDlg::EnableReceiptButtons()
 {
     const TAccountDoc *receipt = SelectedReceipt();
-    FlatButton3->setEnabled(receipt);
-    FlatButton1->setEnabled(receipt && !receipt->IsCancelled() && MayCancelReceipts());
+    btVer->setEnabled(receipt);
+    btAnularRecibo->setEnabled(receipt && !receipt->IsCancelled() && MayCancelReceipts());
 }
 
 const TAccountDoc *TClientesCCDlg::SelectedDoc() const
@@ -255,9 +255,9 @@ void TClientesCCDlg::SetEntryMode(TClientType type)
         button->setVisible(!writing);
     for (QWidget *field : std::initializer_list<QWidget *>{FDesc, Data, Valor})
         field->setVisible(writing);
-    Label4->setText(!writing                         ? "Lançamentos em conta"
-                    : type == ClientType::DebitEntry ? "Lançamento a débito"
-                                                     : "Lançamento a crédito");
+    lbLancamento->setText(!writing                         ? "Lançamentos em conta"
+                          : type == ClientType::DebitEntry ? "Lançamento a débito"
+                                                           : "Lançamento a crédito");
     Debito->setText(writing ? "&Lançar" : "&Débito");
     Credito->setText(writing ? "&Cancelar" : "&Crédito");
     SetDefaultButton(writing ? Debito : nullptr);

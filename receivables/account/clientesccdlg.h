@@ -25,7 +25,7 @@ public:
 
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QPushButton *btAtualizar = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     QCheckBox *TODOS = Make<QCheckBox>("TODOS", "Ver &todos os documentos");
     QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
     TTextGrid *DBGridLista = Make<TTextGrid>("DBGridLista");
@@ -45,16 +45,16 @@ public:
     QPushButton *Recibo = Make<QPushButton>("Recibo", "&Recibo / Comp.");
     QPushButton *btRetifRIC = Make<QPushButton>("btRetifRIC", "R&etificação RIC");
     QPushButton *btAnular = Make<QPushButton>("btAnular", "&Anular");
-    QLabel *Label4 = Make<QLabel>("Label4");
+    QLabel *lbLancamento = Make<QLabel>("Label4");
     QLineEdit *FDesc = Make<QLineEdit>("FDesc");
     TDateEdit *Data = Make<TDateEdit>("Data", TDayFor::Paper);
     TNumberEdit *Valor = Make<TNumberEdit>("Valor");
     QPushButton *Debito = Make<QPushButton>("Debito");
     QPushButton *Credito = Make<QPushButton>("Credito");
 
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Ver");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "A&nular");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "I&mprimir C.C.");
+    QPushButton *btVer = Make<QPushButton>("FlatButton3", "&Ver");
+    QPushButton *btAnularRecibo = Make<QPushButton>("FlatButton1", "A&nular");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton2", "I&mprimir C.C.");
     QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");
 
 protected:

@@ -64,7 +64,7 @@ TDocPagDlg::TDocPagDlg(const TReceipt &stored, QWidget *owner) : TDocPagDlg(Draf
     DocEstado->setToolTip(PlainHint(header.cancelReason));
     DocEstado->show();
     lbTotDocPag->setText(FormatMask(Company().mask1, stored.ShownTotal()));
-    for (QWidget *control : std::initializer_list<QWidget *>{pSerie, btGuardar, Label3, btExcluir})
+    for (QWidget *control : std::initializer_list<QWidget *>{pSerie, btGuardar, lbAjuda, btExcluir})
         control->hide();
     btEmis->setVisible(intact);
     if (!intact)
@@ -95,7 +95,7 @@ void TDocPagDlg::BuildLayout()
         Row{"Cliente", lbCliNum, Fill(lbCliNome), "NIF", lbCliNif},
         Row{pSerie, Stretch},
         Fill(DBGridDump),
-        Row{Label3, Stretch, btExcluir},
+        Row{lbAjuda, Stretch, btExcluir},
         Row{Fill(PaymentPicture()), Space(16), Column{Stretch, pTotal}},
         Row{Stretch, btGuardar, btTalao, btEmis, btCancel},
     });
@@ -105,7 +105,7 @@ void TDocPagDlg::BuildLayout()
     DocEstado->setText("Recuperação de documento");
     DocEstado->setProperty("notable", true);
     DocEstado->setVisible(m_draft.inRecovery);
-    Label3->setVisible(!m_draft.IsRectification());
+    lbAjuda->setVisible(!m_draft.IsRectification());
     DBGridDump->SetEmptyText(m_draft.IsRectification() ? "Nenhum documento por liquidar há mais de 12 meses."
                                                        : "Nenhum documento para liquidar.");
     setWindowFlag(Qt::WindowMaximizeButtonHint);

@@ -29,7 +29,7 @@ public:
     QLabel *lbCliNif = Make<QLabel>("lbCliNif");
     TSeriesBox *pSerie = Make<TSeriesBox>("pSerie", m_draft.series);
     TSettledGrid *DBGridDump = Make<TSettledGrid>("DBGridDump", m_draft);
-    QLabel *Label3 = Make<QLabel>("Label3", "(A liquidar = 0) para excluir o documento do pagamento");
+    QLabel *lbAjuda = Make<QLabel>("Label3", "(A liquidar = 0) para excluir o documento do pagamento");
     QPushButton *btExcluir = Make<QPushButton>("btExcluir", "Excluir &rest.");
     TKeyCombo *lstModPag = Make<TKeyCombo>("lstModPag");
     QLineEdit *DescrPag = Make<QLineEdit>("DescrPag");

@@ -42,8 +42,8 @@ TBarrasDlg::TBarrasDlg(QWidget *owner) : TGrlForm(owner)
     DESC_PRECO1->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
     DESC_PRECO1->setCurrentIndex(0);
     IVA->setChecked(true);
-    FlatRadioButton1->setChecked(true);
-    RadioButton2->setChecked(true);
+    rbInterna->setChecked(true);
+    rbFormato2->setChecked(true);
     SetUpQueue();
     ConnectControls();
     ShowFormat();
@@ -56,17 +56,17 @@ void TBarrasDlg::BuildLayout()
     SetLayout(Column{
         Row{
             Fill(Group{"Preço", Row{"Preçário", Fill(DESC_PRECO1), IVA}}),
-            Group{"Referência", Row{FlatRadioButton1, FlatRadioButton2, FlatRadioButton3}},
+            Group{"Referência", Row{rbInterna, rbFornecedor, rbCodBarras}},
         },
         Fill(DBGrid1),
         lbConsulta,
-        Group{"Formato", Row{RadioButton1, RadioButton2, Stretch, Label5, SpinEdit1}},
-        Row{FlatButton3, FlatButton4, Stretch, FlatButton2, FlatButton1},
+        Group{"Formato", Row{rbFormato1, rbFormato2, Stretch, lbPrimeira, spPrimeira}},
+        Row{btConsultar, btEliminar, Stretch, btImprimir, btFechar},
     });
-    LoadResGlyph(FlatButton3, "filter");
-    LoadResGlyph(FlatButton4, "delete");
-    LoadResGlyph(FlatButton2, "print");
-    LoadResGlyph(FlatButton1, "exit");
+    LoadResGlyph(btConsultar, "filter");
+    LoadResGlyph(btEliminar, "delete");
+    LoadResGlyph(btImprimir, "print");
+    LoadResGlyph(btFechar, "exit");
 }
 
 void TBarrasDlg::SetUpQueue()
@@ -114,11 +114,11 @@ void TBarrasDlg::ConnectControls()
         DBGrid1->setFocus();
         DBGrid1->GoToNewLine();
     });
-    connect(RadioButton1, &QRadioButton::toggled, this, &TBarrasDlg::ShowFormat);
-    connect(FlatButton3, &QPushButton::clicked, this, &TBarrasDlg::AskConditions);
-    connect(FlatButton4, &QPushButton::clicked, this, &TBarrasDlg::DeleteShown);
-    connect(FlatButton2, &QPushButton::clicked, this, &TBarrasDlg::PrintLabels);
-    SetModalResult(FlatButton1, mrOk);
+    connect(rbFormato1, &QRadioButton::toggled, this, &TBarrasDlg::ShowFormat);
+    connect(btConsultar, &QPushButton::clicked, this, &TBarrasDlg::AskConditions);
+    connect(btEliminar, &QPushButton::clicked, this, &TBarrasDlg::DeleteShown);
+    connect(btImprimir, &QPushButton::clicked, this, &TBarrasDlg::PrintLabels);
+    SetModalResult(btFechar, mrOk);
 }
 
 void TBarrasDlg::LoadQueue()
@@ -139,23 +139,23 @@ void TBarrasDlg::LoadQueue()
 
 void TBarrasDlg::ShowFormat()
 {
-    SpinEdit1->setMaximum(Sheet().rows - 1);
-    Label5->setText(QString("1ª Etiqueta (linha 0..%1)").arg(SpinEdit1->maximum()));
+    spPrimeira->setMaximum(Sheet().rows - 1);
+    lbPrimeira->setText(QString("1ª Etiqueta (linha 0..%1)").arg(spPrimeira->maximum()));
 }
 
 void TBarrasDlg::EnableButtons()
 {
     const bool any = !m_queue->StoredLines().isEmpty();
-    FlatButton2->setEnabled(any);
-    FlatButton4->setEnabled(any);
+    btImprimir->setEnabled(any);
+    btEliminar->setEnabled(any);
 }
 
 TLabelOptions TBarrasDlg::Options() const
 {
     return {DESC_PRECO1->Key(),
-            FlatRadioButton1->isChecked()   ? TReferenceKind::Internal
-            : FlatRadioButton2->isChecked() ? TReferenceKind::Supplier
-                                            : TReferenceKind::Barcode,
+            rbInterna->isChecked()      ? TReferenceKind::Internal
+            : rbFornecedor->isChecked() ? TReferenceKind::Supplier
+                                        : TReferenceKind::Barcode,
             IVA->isChecked()};
 }
 
@@ -174,9 +174,9 @@ bool TBarrasDlg::DBGrid1Enter(const QModelIndex &cell)
     if (cell.column() > Description || (finished && m_queue->EditedRow() == cell.row()))
         return false;
     if (HasPriceList()) {
-        PickArticle(FlatRadioButton1->isChecked()   ? SelMode::Articles
-                    : FlatRadioButton2->isChecked() ? SelMode::ArticlesBySupplier
-                                                    : SelMode::ArticlesByBarcode,
+        PickArticle(rbInterna->isChecked()      ? SelMode::Articles
+                    : rbFornecedor->isChecked() ? SelMode::ArticlesBySupplier
+                                                : SelMode::ArticlesByBarcode,
                     cell.column(), finished ? QString() : cell.data().toString());
     }
     return true;
@@ -265,7 +265,7 @@ void TBarrasDlg::PrintLabels()
         ShowRefusal({"Não há etiquetas para imprimir: indique quantas quer na coluna \"QTD\".", "DBGrid1"});
     } else if (ConfirmPrinting(labels)) {
         TReport report;
-        LayOutBarcodeLabels(report, Sheet(), SpinEdit1->value(), labels);
+        LayOutBarcodeLabels(report, Sheet(), spPrimeira->value(), labels);
         PrintLabelSheets(report, this);
     }
 }

@@ -23,19 +23,19 @@ public:
 
     TKeyCombo *DESC_PRECO1 = Make<TKeyCombo>("DESC_PRECO1");
     QCheckBox *IVA = Make<QCheckBox>("IVA", "Incluir IVA no preço ");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Interna");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.Barras");
+    QRadioButton *rbInterna = Make<QRadioButton>("FlatRadioButton1", "Interna");
+    QRadioButton *rbFornecedor = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
+    QRadioButton *rbCodBarras = Make<QRadioButton>("FlatRadioButton3", "Cód.Barras");
     TLineGrid *DBGrid1 = Make<TLineGrid>("DBGrid1");
     QLabel *lbConsulta = Make<QLabel>("lbConsulta");
-    QRadioButton *RadioButton1 = Make<QRadioButton>("RadioButton1", BarcodeSheets()[0].name);
-    QRadioButton *RadioButton2 = Make<QRadioButton>("RadioButton2", BarcodeSheets()[1].name);
-    QLabel *Label5 = Make<QLabel>("Label5");
-    QSpinBox *SpinEdit1 = Make<QSpinBox>("SpinEdit1");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Consul.");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Eliminar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "Im&primir");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    QRadioButton *rbFormato1 = Make<QRadioButton>("RadioButton1", BarcodeSheets()[0].name);
+    QRadioButton *rbFormato2 = Make<QRadioButton>("RadioButton2", BarcodeSheets()[1].name);
+    QLabel *lbPrimeira = Make<QLabel>("Label5");
+    QSpinBox *spPrimeira = Make<QSpinBox>("SpinEdit1");
+    QPushButton *btConsultar = Make<QPushButton>("FlatButton3", "&Consul.");
+    QPushButton *btEliminar = Make<QPushButton>("FlatButton4", "&Eliminar");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton2", "Im&primir");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
 protected:
     bool OnCloseQuery() override { return FinishLine(); }
@@ -58,7 +58,7 @@ private:
 
     void AskConditions();
     void DeleteShown();
-    const TLabelSheet &Sheet() const { return BarcodeSheets()[RadioButton2->isChecked()]; }
+    const TLabelSheet &Sheet() const { return BarcodeSheets()[rbFormato2->isChecked()]; }
     bool ConfirmPrinting(const QList<TBarcodeLabel> &labels);
     void PrintLabels();
 

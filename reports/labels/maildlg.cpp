@@ -42,63 +42,63 @@ void TMailDlg::BuildLayout()
 {
     SetLayout(Column{
         Row{
-            Fill(Group{"Filtros", Fields{{"Nome", Edit3}, {"Tipo Cliente", Tipo}, {"Localidade", Edit4}}}),
-            Group{"Ordenado por", Fields{{"1º", FlatComboBox1}, {"2º", FlatComboBox2}}, Stretch},
+            Fill(Group{"Filtros", Fields{{"Nome", edNome}, {"Tipo Cliente", Tipo}, {"Localidade", edLocalidade}}}),
+            Group{"Ordenado por", Fields{{"1º", cbOrdem1}, {"2º", cbOrdem2}}, Stretch},
         },
         Fill(DBGrid1),
         Group{"Dimensões das etiquetas (Largura x Altura x Nº por página A4)",
-              Row{RadioButton1, RadioButton2, RadioButton3, Stretch, lbPrimeira, "linha", Edit1, "coluna", Edit2}},
-        Row{Label5, Stretch, FlatButton1, FlatButton2, FlatButton6},
+              Row{rbFormato1, rbFormato2, rbFormato3, Stretch, lbPrimeira, "linha", spLinha, "coluna", spColuna}},
+        Row{lbClientes, Stretch, btImprimirUm, btImprimirTodos, btFechar},
     });
 }
 
 void TMailDlg::SetUpControls()
 {
-    Edit3->setMaxLength(FilterSize);
-    Edit4->setMaxLength(FilterSize);
+    edNome->setMaxLength(FilterSize);
+    edLocalidade->setMaxLength(FilterSize);
     Tipo->SetChoices({.table = "TIPOS_CLIENTE",
                       .key = "CODIGO_TIPO",
                       .activeColumn = "TPC_ATIVO",
                       .leading = {{"< Todos >", 0}},
                       .orderBy = "CODIGO_TIPO"});
-    FlatComboBox2->addItem({});
+    cbOrdem2->addItem({});
     for (const auto &key : OrderKeys) {
-        FlatComboBox1->addItem(key.caption, key.order);
-        FlatComboBox2->addItem(key.caption, key.order);
+        cbOrdem1->addItem(key.caption, key.order);
+        cbOrdem2->addItem(key.caption, key.order);
     }
     DBGrid1->SetColumns("CODIGO_CLIENTE", {{.field = "NOME", .caption = "Nome", .width = 24, .stretch = true},
                                            {"MORADA", "Morada", 28},
                                            {"LOCALIDADE", "Localidade", 18},
                                            {"CODIGO_POSTAL", "Cód. Postal", 14}});
     DBGrid1->SetEmptyText("Nenhum cliente corresponde aos filtros.");
-    RadioButton2->setChecked(true);
-    Edit1->setMinimum(1);
-    Edit2->setRange(1, 2);
-    LoadResGlyph(FlatButton1, "print");
-    LoadResGlyph(FlatButton2, "print");
-    LoadResGlyph(FlatButton6, "exit");
+    rbFormato2->setChecked(true);
+    spLinha->setMinimum(1);
+    spColuna->setRange(1, 2);
+    LoadResGlyph(btImprimirUm, "print");
+    LoadResGlyph(btImprimirTodos, "print");
+    LoadResGlyph(btFechar, "exit");
 }
 
 void TMailDlg::ConnectControls()
 {
-    for (QLineEdit *filter : {Edit3, Edit4})
+    for (QLineEdit *filter : {edNome, edLocalidade})
         connect(filter, &QLineEdit::textChanged, this, &TMailDlg::LoadClients);
-    for (QComboBox *box : {static_cast<QComboBox *>(Tipo), FlatComboBox1, FlatComboBox2})
+    for (QComboBox *box : {static_cast<QComboBox *>(Tipo), cbOrdem1, cbOrdem2})
         connect(box, &QComboBox::currentIndexChanged, this, &TMailDlg::LoadClients);
-    for (QRadioButton *format : {RadioButton1, RadioButton2, RadioButton3})
+    for (QRadioButton *format : {rbFormato1, rbFormato2, rbFormato3})
         connect(format, &QRadioButton::toggled, this, &TMailDlg::ShowFormat);
-    connect(FlatButton1, &QPushButton::clicked, this, &TMailDlg::PrintForOne);
-    connect(FlatButton2, &QPushButton::clicked, this, &TMailDlg::PrintForAll);
-    SetModalResult(FlatButton6, mrOk);
+    connect(btImprimirUm, &QPushButton::clicked, this, &TMailDlg::PrintForOne);
+    connect(btImprimirTodos, &QPushButton::clicked, this, &TMailDlg::PrintForAll);
+    SetModalResult(btFechar, mrOk);
 }
 
 void TMailDlg::LoadClients()
 {
     TParams params{{"EMPRESA", CurrentCompanyId()}, {"TIPO", Tipo->Key()}};
-    const QString clients = " FROM CLIENTES WHERE ID_EMPRESA = :EMPRESA" + Contains("NOME", Edit3->text(), params)
-                            + Contains("LOCALIDADE", Edit4->text(), params)
+    const QString clients = " FROM CLIENTES WHERE ID_EMPRESA = :EMPRESA" + Contains("NOME", edNome->text(), params)
+                            + Contains("LOCALIDADE", edLocalidade->text(), params)
                             + (Tipo->Key() != 0 ? " AND TIPO = :TIPO" : "");
-    QStringList order{FlatComboBox1->currentData().toString(), FlatComboBox2->currentData().toString(), "NUMERO"};
+    QStringList order{cbOrdem1->currentData().toString(), cbOrdem2->currentData().toString(), "NUMERO"};
     order.removeAll(QString());
     DBGrid1->Show(
         "SELECT NOME, MORADA, LOCALIDADE, CODIGO_POSTAL, CODIGO_CLIENTE, (SELECT NAC_DESCR FROM LIVRO_NACION"
@@ -106,19 +106,19 @@ void TMailDlg::LoadClients()
             + clients + " ORDER BY " + order.join(", "),
         params);
     const int count = ReadValue("SELECT COUNT(*)" + clients, params).toInt();
-    Label5->setText(count > 0 ? "Clientes " + QString::number(count) : QString());
-    FlatButton1->setEnabled(DBGrid1->Key() != 0);
-    FlatButton2->setEnabled(DBGrid1->Key() != 0);
+    lbClientes->setText(count > 0 ? "Clientes " + QString::number(count) : QString());
+    btImprimirUm->setEnabled(DBGrid1->Key() != 0);
+    btImprimirTodos->setEnabled(DBGrid1->Key() != 0);
 }
 
 const TLabelSheet &TMailDlg::Sheet() const
 {
-    return AddressSheets()[RadioButton1->isChecked() ? 0 : RadioButton2->isChecked() ? 1 : 2];
+    return AddressSheets()[rbFormato1->isChecked() ? 0 : rbFormato2->isChecked() ? 1 : 2];
 }
 
 void TMailDlg::ShowFormat()
 {
-    Edit1->setMaximum(Sheet().rows);
+    spLinha->setMaximum(Sheet().rows);
     lbPrimeira->setText(QString("1ª Etiqueta (1-%1,1-2):").arg(Sheet().rows));
 }
 
@@ -132,15 +132,15 @@ TAddressLabel TMailDlg::LabelOf(int row) const
 
 void TMailDlg::Print(const QString &question, const QList<TAddressLabel> &labels)
 {
-    QStringList order{FlatComboBox1->currentText(), FlatComboBox2->currentText()};
+    QStringList order{cbOrdem1->currentText(), cbOrdem2->currentText()};
     order.removeAll(QString());
     order.removeDuplicates();
     if (!TWindowAsk(this).Confirm(question
                                   + QString(" na linha %1 na coluna %2, ordenado por %3?")
-                                        .arg(Edit1->text(), Edit2->text(), order.join(", "))))
+                                        .arg(spLinha->text(), spColuna->text(), order.join(", "))))
         return;
     TReport report;
-    LayOutAddressLabels(report, Sheet(), Edit1->value(), Edit2->value(), labels);
+    LayOutAddressLabels(report, Sheet(), spLinha->value(), spColuna->value(), labels);
     PrintLabelSheets(report, this);
 }
 
@@ -155,6 +155,7 @@ void TMailDlg::PrintForAll()
     QList<TAddressLabel> labels;
     for (int row = 0, count = DBGrid1->Rows->RecordCount(); row < count; ++row)
         labels << LabelOf(row);
-    Print("Deseja imprimir etiquetas para todos os " + Label5->text() + ", \rno formato " + Sheet().name + " a começar",
+    Print("Deseja imprimir etiquetas para todos os " + lbClientes->text() + ", \rno formato " + Sheet().name
+              + " a começar",
           labels);
 }

@@ -18,22 +18,22 @@ class TMailDlg : public TGrlForm
 public:
     explicit TMailDlg(QWidget *owner = nullptr);
 
-    QLineEdit *Edit3 = Make<QLineEdit>("Edit3");
+    QLineEdit *edNome = Make<QLineEdit>("Edit3");
     TKeyCombo *Tipo = Make<TKeyCombo>("Tipo");
-    QLineEdit *Edit4 = Make<QLineEdit>("Edit4");
-    QComboBox *FlatComboBox1 = Make<QComboBox>("FlatComboBox1");
-    QComboBox *FlatComboBox2 = Make<QComboBox>("FlatComboBox2");
+    QLineEdit *edLocalidade = Make<QLineEdit>("Edit4");
+    QComboBox *cbOrdem1 = Make<QComboBox>("FlatComboBox1");
+    QComboBox *cbOrdem2 = Make<QComboBox>("FlatComboBox2");
     TRowsGrid *DBGrid1 = Make<TRowsGrid>("DBGrid1");
-    QLabel *Label5 = Make<QLabel>("Label5");
-    QRadioButton *RadioButton1 = Make<QRadioButton>("RadioButton1", AddressSheets()[0].name);
-    QRadioButton *RadioButton2 = Make<QRadioButton>("RadioButton2", AddressSheets()[1].name);
-    QRadioButton *RadioButton3 = Make<QRadioButton>("RadioButton3", AddressSheets()[2].name);
+    QLabel *lbClientes = Make<QLabel>("Label5");
+    QRadioButton *rbFormato1 = Make<QRadioButton>("RadioButton1", AddressSheets()[0].name);
+    QRadioButton *rbFormato2 = Make<QRadioButton>("RadioButton2", AddressSheets()[1].name);
+    QRadioButton *rbFormato3 = Make<QRadioButton>("RadioButton3", AddressSheets()[2].name);
     QLabel *lbPrimeira = Make<QLabel>("lbPrimeira");
-    QSpinBox *Edit1 = Make<QSpinBox>("Edit1");
-    QSpinBox *Edit2 = Make<QSpinBox>("Edit2");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir para um");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "I&mprimir para todos");
-    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Fechar");
+    QSpinBox *spLinha = Make<QSpinBox>("Edit1");
+    QSpinBox *spColuna = Make<QSpinBox>("Edit2");
+    QPushButton *btImprimirUm = Make<QPushButton>("FlatButton1", "Im&primir para um");
+    QPushButton *btImprimirTodos = Make<QPushButton>("FlatButton2", "I&mprimir para todos");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton6", "&Fechar");
 
 private:
     void BuildLayout();

@@ -6,9 +6,9 @@ TMapasCliDlg::TMapasCliDlg(QWidget *owner)
     : TRankingDlg("Melhores Clientes", MonthOf(ServerNow().date()), owner, "só documentos com NIF, sem os de 999999990")
 {
     SetLayout(Column{
-        Row{"Data de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
+        Row{"Data de", DocDataDe, "até", DocDataAte, btAtualizar, Stretch},
         Fill(dbgDocum),
-        Row{lbNota, Stretch, FlatButton1, FlatButton3, FlatButton2},
+        Row{lbNota, Stretch, btImprimir, btGrafico, btFechar},
     });
     const QList<TRowsColumn> client{{.field = "LEGENDA", .caption = "Cliente", .stretch = true}};
     dbgDocum->SetColumns({}, client + AmountColumns(true));

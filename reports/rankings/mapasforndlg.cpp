@@ -7,10 +7,10 @@ TMapasFornDlg::TMapasFornDlg(QWidget *owner) : TRankingDlg("Melhores Fornecedore
     SetLayout(Column{
         Grid{
             {"Data de", DocDataDe, "até", DocDataAte, "Tipo de Fornecedor", Span(2, Fill(edFiltro))},
-            {"Valor de", ValorDe, "até", ValorAte, FlatCheckBox2, Stretch, FlatButton4},
+            {"Valor de", ValorDe, "até", ValorAte, chkComIVA, Stretch, btAtualizar},
         },
         Fill(dbgDocum),
-        Row{Stretch, FlatButton1, FlatButton3, FlatButton2},
+        Row{Stretch, btImprimir, btGrafico, btFechar},
     });
     for (TNumberEdit *bound : {ValorDe, ValorAte}) {
         bound->SetOptional();
@@ -18,14 +18,14 @@ TMapasFornDlg::TMapasFornDlg(QWidget *owner) : TRankingDlg("Melhores Fornecedore
     }
     listOrientation = QPageLayout::Landscape;
     dbgDocum->SetEmptyText("Não há compras neste período, ou nenhum fornecedor tem este tipo e valor.");
-    connect(FlatCheckBox2, &QCheckBox::clicked, this, &TMapasFornDlg::Refresh);
+    connect(chkComIVA, &QCheckBox::clicked, this, &TMapasFornDlg::Refresh);
     resize(840, 600);
     Refresh();
 }
 
 void TMapasFornDlg::ActualQuery()
 {
-    const bool withVAT = FlatCheckBox2->isChecked();
+    const bool withVAT = chkComIVA->isChecked();
     const QList<TRowsColumn> supplier{{"NUMERO", "Número", 8, "0"},
                                       {.field = "LEGENDA", .caption = "Fornecedor", .stretch = true},
                                       {"TIPO", "Tipo", 15}};

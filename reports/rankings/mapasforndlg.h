@@ -17,7 +17,7 @@ public:
     TNumberEdit *ValorDe = Make<TNumberEdit>("ValorDe");
     TNumberEdit *ValorAte = Make<TNumberEdit>("ValorAte");
     QLineEdit *edFiltro = Make<QLineEdit>("edFiltro");
-    QCheckBox *FlatCheckBox2 = Make<QCheckBox>("FlatCheckBox2", "Valor Total C/ IVA");
+    QCheckBox *chkComIVA = Make<QCheckBox>("FlatCheckBox2", "Valor Total C/ IVA");
 
 private:
     void ActualQuery() final;

@@ -16,22 +16,22 @@ TRankingDlg::TRankingDlg(const QString &title, const TPeriod &period, QWidget *o
     DocDataAte->SetBegin(DocDataDe);
     DocDataDe->SetDate(period.from);
     DocDataAte->SetDate(period.to);
-    LoadResGlyph(FlatButton4, "refresh");
-    LoadResGlyph(FlatButton1, "print");
-    LoadResGlyph(FlatButton3, "chart-pie");
-    LoadResGlyph(FlatButton2, "exit");
-    SetDefaultButton(FlatButton4);
+    LoadResGlyph(btAtualizar, "refresh");
+    LoadResGlyph(btImprimir, "print");
+    LoadResGlyph(btGrafico, "chart-pie");
+    LoadResGlyph(btFechar, "exit");
+    SetDefaultButton(btAtualizar);
     SetEnterMovesOn(false);
     SetAsksBeforeDiscarding(false);
-    SetModalResult(FlatButton2, mrCancel);
+    SetModalResult(btFechar, mrCancel);
 
     // Read again before printing: the heading names the period in the controls, and the rows must be its own.
-    connect(FlatButton4, &QPushButton::clicked, this, &TRankingDlg::Refresh);
-    connect(FlatButton1, &QPushButton::clicked, this, [this] {
+    connect(btAtualizar, &QPushButton::clicked, this, &TRankingDlg::Refresh);
+    connect(btImprimir, &QPushButton::clicked, this, [this] {
         if (Refresh())
             Print();
     });
-    connect(FlatButton3, &QPushButton::clicked, this, [this] {
+    connect(btGrafico, &QPushButton::clicked, this, [this] {
         if (Refresh())
             PreviewChart({windowTitle(), PeriodText(), Chart()});
     });

@@ -16,12 +16,12 @@ class TRankingDlg : public TGrlForm
 public:
     TDateEdit *DocDataDe = Make<TDateEdit>("DocDataDe");
     TDateEdit *DocDataAte = Make<TDateEdit>("DocDataAte");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Atuali&zar...");
+    QPushButton *btAtualizar = Make<QPushButton>("FlatButton4", "Atuali&zar...");
     TRowsGrid *dbgDocum = Make<TRowsGrid>("dbgDocum");
     QLabel *lbNota = Make<QLabel>("lbNota");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "Im&primir");
-    QPushButton *FlatButton3 = Make<QPushButton>("FlatButton3", "&Gráfico");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Fechar");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton1", "Im&primir");
+    QPushButton *btGrafico = Make<QPushButton>("FlatButton3", "&Gráfico");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton2", "&Fechar");
 
     // Of the rows that are shown.
     TChart Chart() const;

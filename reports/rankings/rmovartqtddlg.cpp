@@ -45,10 +45,10 @@ TRMovArtQTDDlg::TRMovArtQTDDlg(Mode mode, QWidget *owner)
     : TRankingDlg(Titles[mode].window, YearSoFar(), owner), m_mode(mode)
 {
     SetLayout(Column{
-        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, FlatButton4, Stretch},
+        Row{"Período a Analisar:  de", DocDataDe, "até", DocDataAte, btAtualizar, Stretch},
         Fill(DBChart1, 3),
         Fill(dbgDocum, 2),
-        Row{Stretch, FlatButton1, FlatButton2},
+        Row{Stretch, btImprimir, btFechar},
     });
     dbgDocum->setHidden(mode == TopSales);
     dbgDocum->SetColumns({}, ColumnsOf(mode));

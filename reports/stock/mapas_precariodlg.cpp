@@ -13,18 +13,18 @@ TMapas_precariodlg::TMapas_precariodlg(QWidget *owner) : TGrlForm(owner)
     BuildLayout();
     LoadChoiceLists();
     PRECOIVA->setText(Company().pricesIncludeVAT ? "Imprimir o preço s/IVA" : "Imprimir o preço c/IVA");
-    FlatRadioButton3->setChecked(true);
-    for (QRadioButton *currencies : {FlatRadioButton1, FlatRadioButton2, FlatRadioButton3})
+    rbDuasMoedas->setChecked(true);
+    for (QRadioButton *currencies : {rbMoeda1, rbMoeda2, rbDuasMoedas})
         currencies->setVisible(Company().twoCurrencies);
     FILTRO->setMaxLength(TArticle::ReferenceSize);
     FILTRO->setPlaceholderText("Começa por...");
     PESQUISAClick();
 
-    LoadResGlyph(FlatButton4, "print");
-    LoadResGlyph(FlatButton1, "exit");
-    SetDefaultButton(FlatButton4);
+    LoadResGlyph(btImprimir, "print");
+    LoadResGlyph(btFechar, "exit");
+    SetDefaultButton(btImprimir);
     SetAsksBeforeDiscarding(false);
-    SetModalResult(FlatButton1, mrCancel);
+    SetModalResult(btFechar, mrCancel);
     connect(PESQUISA, &QComboBox::currentIndexChanged, this, &TMapas_precariodlg::PESQUISAClick);
     // Keys may be on their way to the next entry, and Enter leads into the filter's box anyway.
     connect(PESQUISA->view(), &QAbstractItemView::pressed, this, [this] { m_clicked = true; });
@@ -33,7 +33,7 @@ TMapas_precariodlg::TMapas_precariodlg(QWidget *owner) : TGrlForm(owner)
         if (std::exchange(m_clicked, false) && box->isVisible())
             box->setFocus();
     });
-    connect(FlatButton4, &QPushButton::clicked, this, &TMapas_precariodlg::Print);
+    connect(btImprimir, &QPushButton::clicked, this, &TMapas_precariodlg::Print);
     resize(480, 0);
 }
 
@@ -41,9 +41,9 @@ void TMapas_precariodlg::BuildLayout()
 {
     SetLayout(Column{
         Group{"Preços a Imprimir", Fields{{"1º preço", DESC_PRECO1}, {"2º preço", DESC_PRECO2}}, PRECOIVA,
-              Row{FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, Stretch}},
+              Row{rbMoeda1, rbMoeda2, rbDuasMoedas, Stretch}},
         Group{"Filtros", Fields{{"Artigos", Row{PESQUISA, Fill(FILTRO), Fill(FAMILIA)}}, {"Ordenado por", ORDEM}}},
-        Row{Stretch, FlatButton4, FlatButton1},
+        Row{Stretch, btImprimir, btFechar},
     });
 }
 
@@ -78,9 +78,9 @@ TPriceListChoice TMapas_precariodlg::Choice() const
     return {.list1 = DESC_PRECO1->Key(),
             .list2 = DESC_PRECO2->Key(),
             .otherVAT = PRECOIVA->isChecked(),
-            .currencies = FlatRadioButton1->isChecked()   ? TPriceListChoice::First
-                          : FlatRadioButton2->isChecked() ? TPriceListChoice::Second
-                                                          : TPriceListChoice::Both,
+            .currencies = rbMoeda1->isChecked()   ? TPriceListChoice::First
+                          : rbMoeda2->isChecked() ? TPriceListChoice::Second
+                                                  : TPriceListChoice::Both,
             .filter = filter < 0 ? std::nullopt : std::optional(TPriceListChoice::Key(filter)),
             .text = FILTRO->text(),
             .family = FAMILIA->Key(),

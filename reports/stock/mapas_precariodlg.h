@@ -19,15 +19,15 @@ public:
     TKeyCombo *DESC_PRECO1 = Make<TKeyCombo>("DESC_PRECO1");
     TKeyCombo *DESC_PRECO2 = Make<TKeyCombo>("DESC_PRECO2");
     QCheckBox *PRECOIVA = Make<QCheckBox>("PRECOIVA");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "1ª Moeda");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "2ª Moeda");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "2 Moedas");
+    QRadioButton *rbMoeda1 = Make<QRadioButton>("FlatRadioButton1", "1ª Moeda");
+    QRadioButton *rbMoeda2 = Make<QRadioButton>("FlatRadioButton2", "2ª Moeda");
+    QRadioButton *rbDuasMoedas = Make<QRadioButton>("FlatRadioButton3", "2 Moedas");
     QComboBox *PESQUISA = Make<QComboBox>("PESQUISA");
     QLineEdit *FILTRO = Make<QLineEdit>("FILTRO");
     TKeyCombo *FAMILIA = Make<TKeyCombo>("FAMILIA");
     QComboBox *ORDEM = Make<QComboBox>("ORDEM");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "Im&primir");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Fechar");
+    QPushButton *btImprimir = Make<QPushButton>("FlatButton4", "Im&primir");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton1", "&Fechar");
 
     TPriceListChoice Choice() const;
 

@@ -13,7 +13,7 @@ TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
     BuildLayout();
     armazem->SetChoices(
         {.table = "ARMAZENS", .key = "CODIGO_ARMAZEM", .activeColumn = "ARM_ATIVO", .leading = {{"Todos", 0}}});
-    FlatCheckBox1->setChecked(true);
+    chkSemLocalizacao->setChecked(true);
     DBGridSel->SetColumns("ID_ARTIGO", {{"REFERENCIA", "Referência", 13},
                                         {.field = "DESCRICAO", .caption = "Descrição", .width = 18, .stretch = true},
                                         {"DESCRICAO_LOTE", "Descrição Lote", 16},
@@ -27,7 +27,7 @@ TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
     SetModalResult(FCancelar, mrCancel);
     connect(armazem, &TKeyCombo::KeyChosen, this, &TMapaStockLocalC6DLG::LoadLocations);
     connect(localizacao, &TKeyCombo::KeyChosen, this, &TMapaStockLocalC6DLG::LoadStock);
-    connect(FlatCheckBox1, &QCheckBox::toggled, this, &TMapaStockLocalC6DLG::LoadStock);
+    connect(chkSemLocalizacao, &QCheckBox::toggled, this, &TMapaStockLocalC6DLG::LoadStock);
     connect(FSel, &QPushButton::clicked, this, &TMapaStockLocalC6DLG::Print);
     LoadLocations();
     resize(1000, 640);
@@ -36,7 +36,7 @@ TMapaStockLocalC6DLG::TMapaStockLocalC6DLG(QWidget *owner) : TGrlForm(owner)
 void TMapaStockLocalC6DLG::BuildLayout()
 {
     SetLayout(Column{
-        Row{"Armazém", Fill(armazem), "Localização", Fill(localizacao), FlatCheckBox1},
+        Row{"Armazém", Fill(armazem), "Localização", Fill(localizacao), chkSemLocalizacao},
         Fill(DBGridSel),
         Row{Stretch, FSel, FCancelar},
     });
@@ -45,7 +45,7 @@ void TMapaStockLocalC6DLG::BuildLayout()
 void TMapaStockLocalC6DLG::LoadLocations()
 {
     armazem->SetKey(armazem->Key());
-    FlatCheckBox1->setEnabled(armazem->Key() == 0);
+    chkSemLocalizacao->setEnabled(armazem->Key() == 0);
     localizacao->SetChoices({.table = "LOCALIZACOES",
                              .key = "CODIGO_LOCALIZACAO",
                              .activeColumn = "LOC_ATIVO",
@@ -64,9 +64,9 @@ void TMapaStockLocalC6DLG::LoadStock()
     const auto place = [](const QString &code) {
         return QString(" AND IIF(S.ID_LOTES_DUMP = 0, A.%1, S.%1)").arg(code);
     };
-    QString where = armazem->Key() != 0          ? place("CODIGO_ARMAZEM") + " = :ARMAZEM"
-                    : FlatCheckBox1->isChecked() ? QString()
-                                                 : place("CODIGO_ARMAZEM") + " > 0";
+    QString where = armazem->Key() != 0              ? place("CODIGO_ARMAZEM") + " = :ARMAZEM"
+                    : chkSemLocalizacao->isChecked() ? QString()
+                                                     : place("CODIGO_ARMAZEM") + " > 0";
     if (localizacao->Key() != 0)
         where += place("CODIGO_LOCALIZACAO") + " = :LOCAL";
     DBGridSel->Show(

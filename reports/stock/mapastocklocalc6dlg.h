@@ -16,7 +16,7 @@ public:
 
     TKeyCombo *armazem = Make<TKeyCombo>("armazem");
     TKeyCombo *localizacao = Make<TKeyCombo>("localizacao");
-    QCheckBox *FlatCheckBox1 = Make<QCheckBox>("FlatCheckBox1", "&Ver também artigos sem Localização");
+    QCheckBox *chkSemLocalizacao = Make<QCheckBox>("FlatCheckBox1", "&Ver também artigos sem Localização");
     TRowsGrid *DBGridSel = Make<TRowsGrid>("DBGridSel");
     QPushButton *FSel = Make<QPushButton>("FSel", "Im&primir");
     QPushButton *FCancelar = Make<QPushButton>("FCancelar", "&Fechar");

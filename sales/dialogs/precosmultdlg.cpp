@@ -22,12 +22,12 @@ std::optional<TChosenPrice> ChooseListPrice(int article, int priceList, QWidget 
 TPrecosMultDlg::TPrecosMultDlg(int article, QWidget *owner) : TGrlForm(owner)
 {
     setWindowTitle(" Preços");
-    SetLayout(Column{Row{Label20, Stretch, lbIvaInc}, Fill(DBGrid1), Row{Stretch, FSel, FCancelar}});
+    SetLayout(Column{Row{lbPrecario, Stretch, lbIvaInc}, Fill(DBGrid1), Row{Stretch, FSel, FCancelar}});
     resize(460, 320);
     lbIvaInc->setStyleSheet("color: palette(bright-text);");
     lbIvaInc->setVisible(Company().pricesIncludeVAT);
     if (Company().pricesIncludeVAT)
-        Label20->setText("Preçário (c/IVA):");
+        lbPrecario->setText("Preçário (c/IVA):");
     LoadResGlyph(FSel, "ok");
     LoadResGlyph(FCancelar, "cancel");
     SetModalResult(FSel, mrOk);

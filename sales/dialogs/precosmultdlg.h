@@ -25,7 +25,7 @@ public:
     TPrecosMultDlg(int article, QWidget *owner);
 
     TQuery *Queryprecario = Make<TQuery>("Queryprecario");
-    QLabel *Label20 = Make<QLabel>("Label20", "Preçário (s/IVA):");
+    QLabel *lbPrecario = Make<QLabel>("Label20", "Preçário (s/IVA):");
     QLabel *lbIvaInc = Make<QLabel>("lbIvaInc", "IVA Incluido");
     TDBGrid *DBGrid1 = Make<TDBGrid>("DBGrid1");
     QPushButton *FSel = Make<QPushButton>("FSel", "&Selecionar");

@@ -98,8 +98,8 @@ void TDocumentoSaidaDlg::BuildLayout()
         },
         Fill(entry->Picture()),
         totals->Picture(Observacoes),
-        Row{btFrmExpand, btnImportar, FlatButton11, btContasPend, btnObservacoes, Stretch, btnGuardar, FlatButton9,
-            FlatButton7, FlatButton5},
+        Row{btFrmExpand, btnImportar, btAssistente, btContasPend, btnObservacoes, Stretch, btnGuardar, btTalao,
+            btEmitir, btCancelar},
     });
     layout()->setContentsMargins(12, 8, 12, 10);
     Observacoes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
@@ -114,9 +114,9 @@ void TDocumentoSaidaDlg::BuildLayout()
 void TDocumentoSaidaDlg::PrepareButtons()
 {
     const std::pair<QAbstractButton *, const char *> glyphs[] = {
-        {btnImportar, "import"},  {FlatButton11, "stock"}, {btContasPend, "pending"},
-        {btnObservacoes, "text"}, {btnGuardar, "save"},    {FlatButton7, "print"},
-        {FlatButton5, "cancel"},  {btFrmExpand, "up"},     {FlatButton9, "doc-ticket"},
+        {btnImportar, "import"},  {btAssistente, "stock"}, {btContasPend, "pending"},
+        {btnObservacoes, "text"}, {btnGuardar, "save"},    {btEmitir, "print"},
+        {btCancelar, "cancel"},   {btFrmExpand, "up"},     {btTalao, "doc-ticket"},
     };
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
@@ -127,12 +127,12 @@ void TDocumentoSaidaDlg::PrepareButtons()
     btFrmExpand->setToolTip("Expandir detalhe");
     btFrmExpand->setShortcut(Qt::Key_F11);
     // Only its look: as the form's default button, Enter behind the last field would press it.
-    (m_sale.IsTemplate() ? btnGuardar : FlatButton7)->setDefault(true);
+    (m_sale.IsTemplate() ? btnGuardar : btEmitir)->setDefault(true);
     btnGuardar->setToolTip(m_sale.IsTemplate() ? "" : "Emitir sem imprimir");
-    FlatButton7->setToolTip(m_sale.mode == TSaleMode::Consult ? "Imprimir (Ctrl+Enter)"
-                                                              : "Emitir e imprimir (Ctrl+Enter)");
-    SetCancelButton(FlatButton5);
-    SetModalResult(FlatButton5, mrCancel);
+    btEmitir->setToolTip(m_sale.mode == TSaleMode::Consult ? "Imprimir (Ctrl+Enter)"
+                                                           : "Emitir e imprimir (Ctrl+Enter)");
+    SetCancelButton(btCancelar);
+    SetModalResult(btCancelar, mrCancel);
 }
 
 void TDocumentoSaidaDlg::ConnectPanels()
@@ -173,13 +173,13 @@ void TDocumentoSaidaDlg::ConnectButtons()
         connect(button, &QAbstractButton::clicked, this, [this, work] { TellFailureOf(this, work); });
     };
     onClick(btnImportar, [this] { btnImportarClick(); });
-    onClick(FlatButton11, [this] { sources->FlatButton11Click(); });
+    onClick(btAssistente, [this] { sources->btAssistenteClick(); });
     onClick(btContasPend, [this] { pendingBills->btContasPendClick(); });
     onClick(btnObservacoes, [this] { btnObservacoesClick(); });
     onClick(btnCIUSPT, [this] { btnCIUSPTClick(); });
     onClick(btFrmExpand, [this] { btFrmExpandClick(); });
-    for (QPushButton *button : {btnGuardar, FlatButton9, FlatButton7})
-        onClick(button, [this, button] { FlatButton7Click(button); });
+    for (QPushButton *button : {btnGuardar, btTalao, btEmitir})
+        onClick(button, [this, button] { btEmitirClick(button); });
 }
 
 void TDocumentoSaidaDlg::ConnectKeys()
@@ -232,7 +232,7 @@ void TDocumentoSaidaDlg::ShowButtons()
     const TSaleAccess access = SaleAccess(m_sale);
     btnImportar->setVisible(!lineMenu->Importar1->isEmpty() || !lineMenu->Duplicar1->isEmpty());
     btnImportar->setEnabled(access.import);
-    FlatButton11->setVisible(m_sale.IsSupplierOrder() && access.lines);
+    btAssistente->setVisible(m_sale.IsSupplierOrder() && access.lines);
     btContasPend->setVisible(m_sale.IsNew() && !m_sale.IsTemplate());
     btContasPend->setEnabled(OffersPendingBills(m_sale));
     btnCIUSPT->setVisible(Links().editEInvoiceTexts && !m_sale.IsTemplate()
@@ -240,10 +240,10 @@ void TDocumentoSaidaDlg::ShowButtons()
     btnObservacoes->setEnabled(access.header || !m_sale.doc.notes.isEmpty());
     ShowRemark();
     btnGuardar->setVisible(access.header);
-    FlatButton7->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
-    FlatButton9->setVisible(!FlatButton7->isHidden() && !PrintSettings().ticketPrinter.isEmpty());
+    btEmitir->setVisible(!m_sale.IsTemplate() && !m_sale.frozen);
+    btTalao->setVisible(!btEmitir->isHidden() && !PrintSettings().ticketPrinter.isEmpty());
     if (!access.header)
-        FlatButton5->setText("Fecha&r");
+        btCancelar->setText("Fecha&r");
 }
 
 // Under the lines: what has to be typed next, the user's own notes, or the keys.
@@ -267,7 +267,7 @@ void TDocumentoSaidaDlg::ShowClientTab()
 void TDocumentoSaidaDlg::keyPressEvent(QKeyEvent *event)
 {
     if (IsEnter(event) && HeldKeys(event) == Qt::ControlModifier) {
-        QPushButton *button = m_sale.IsTemplate() ? btnGuardar : FlatButton7;
+        QPushButton *button = m_sale.IsTemplate() ? btnGuardar : btEmitir;
         if (button->isVisible())
             button->click();
     } else if (IsEnter(event) && party->NIF->hasFocus()) {
@@ -325,9 +325,9 @@ bool TDocumentoSaidaDlg::TakeInput()
     return AcceptValues() && entry->DBGridDump->Submit();
 }
 
-void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
+void TDocumentoSaidaDlg::btEmitirClick(const QPushButton *pressed)
 {
-    const TButtonGuard guard(FlatButton7);
+    const TButtonGuard guard(btEmitir);
     if (!guard)
         return;
     const QScopedValueRollback<const QWidget *> atWork(TKeysInTurn::atWork, this);
@@ -336,7 +336,7 @@ void TDocumentoSaidaDlg::FlatButton7Click(const QPushButton *pressed)
         return;
     // What is stored stays so, whatever becomes of the print.
     if (pressed != btnGuardar)
-        TellFailureOf(this, [&] { PrintStoredSale(m_sale, {mode == TSaleMode::New, pressed == FlatButton9}, this); });
+        TellFailureOf(this, [&] { PrintStoredSale(m_sale, {mode == TSaleMode::New, pressed == btTalao}, this); });
     if (!m_stored)
         return;
     TellTypedMeanwhile(this);

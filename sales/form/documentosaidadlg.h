@@ -49,14 +49,14 @@ public:
     QTabWidget *TabEnderecos = Make<QTabWidget>("TabEnderecos");
     QLabel *Observacoes = Make<QLabel>("Observacoes");
     QPushButton *btnImportar = Make<QPushButton>("btnImportar", "I&mportar");
-    QPushButton *FlatButton11 = Make<QPushButton>("FlatButton11", "A&ssistente");
+    QPushButton *btAssistente = Make<QPushButton>("FlatButton11", "A&ssistente");
     QPushButton *btContasPend = Make<QPushButton>("btContasPend", "Pe&ndentes");
     QPushButton *btnObservacoes = Make<QPushButton>("btnObservacoes", "&Observações");
     QPushButton *btnCIUSPT = Make<QPushButton>("btnCIUSPT", "CI&US-PT");
     QPushButton *btnGuardar = Make<QPushButton>("btnGuardar", "&Guardar");
-    QPushButton *FlatButton9 = Make<QPushButton>("FlatButton9", "&Talão");
-    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Emitir");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "C&ancelar");
+    QPushButton *btTalao = Make<QPushButton>("FlatButton9", "&Talão");
+    QPushButton *btEmitir = Make<QPushButton>("FlatButton7", "&Emitir");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton5", "C&ancelar");
     QToolButton *btFrmExpand = Make<QToolButton>("btFrmExpand");
 
 protected:
@@ -78,7 +78,7 @@ private:
     void btnObservacoesClick();
     void btnCIUSPTClick();
     void btFrmExpandClick();
-    void FlatButton7Click(const QPushButton *pressed);
+    void btEmitirClick(const QPushButton *pressed);
     bool Issue();
     void ShowIssueRefusal(const TRefusal &refusal);
     bool ConfirmCancelling();

@@ -53,7 +53,7 @@ TSaleLineEntry::TSaleLineEntry(TSale &sale, TForm *form) : TSalePanel(sale, form
 LayoutItem TSaleLineEntry::Picture() const
 {
     return Column{
-        Row{lbLinhas, FlatRadioButton1, FlatRadioButton2, FlatRadioButton3, btLancCB, Stretch, chkDocIsento, Space(8),
+        Row{lbLinhas, rbInterna, rbFornecedor, rbCodBarras, btLancCB, Stretch, chkDocIsento, Space(8),
             "Preçário a aplicar", Precario},
         Fill(DBGridDump),
     };
@@ -61,9 +61,9 @@ LayoutItem TSaleLineEntry::Picture() const
 
 QList<std::pair<QRadioButton *, TReferenceKind>> TSaleLineEntry::ReferenceKinds() const
 {
-    return {{FlatRadioButton1, TReferenceKind::Internal},
-            {FlatRadioButton2, TReferenceKind::Supplier},
-            {FlatRadioButton3, TReferenceKind::Barcode}};
+    return {{rbInterna, TReferenceKind::Internal},
+            {rbFornecedor, TReferenceKind::Supplier},
+            {rbCodBarras, TReferenceKind::Barcode}};
 }
 
 void TSaleLineEntry::ConnectOptions()

@@ -36,9 +36,9 @@ public:
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     TSaleLineModel *QueryDocDump;
     QLabel *lbLinhas = Make<QLabel>("lbLinhas");
-    QRadioButton *FlatRadioButton1 = Make<QRadioButton>("FlatRadioButton1", "Interna");
-    QRadioButton *FlatRadioButton2 = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
-    QRadioButton *FlatRadioButton3 = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");
+    QRadioButton *rbInterna = Make<QRadioButton>("FlatRadioButton1", "Interna");
+    QRadioButton *rbFornecedor = Make<QRadioButton>("FlatRadioButton2", "Fornecedor");
+    QRadioButton *rbCodBarras = Make<QRadioButton>("FlatRadioButton3", "Cód.&Barras");
     QToolButton *btLancCB = Make<QToolButton>("btLancCB");
     TKeyCombo *Precario = Make<TKeyCombo>("Precario");
     QCheckBox *chkDocIsento = Make<QCheckBox>("chkDocIsento", "Documento isento de IVA");

@@ -60,9 +60,9 @@ void TSaleSources::DuplicaDocClick(const TSourceKind &kind)
     });
 }
 
-void TSaleSources::FlatButton11Click()
+void TSaleSources::btAssistenteClick()
 {
-    const TButtonGuard guard(m_dialog.FlatButton11);
+    const TButtonGuard guard(m_dialog.btAssistente);
     if (!guard)
         return;
     ChangeSale([this]() -> TVerdict {

@@ -15,7 +15,7 @@ class TSaleSources : public TSalePanel
 public:
     explicit TSaleSources(TDocumentoSaidaDlg &form);
 
-    void FlatButton11Click();
+    void btAssistenteClick();
 
 private:
     using TCommand = void (TSaleSources::*)(const TSourceKind &);

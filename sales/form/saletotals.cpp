@@ -19,11 +19,11 @@ TSaleTotals::TSaleTotals(TSale &sale, TForm *form) : TSalePanel(sale, form)
     total.first->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     total.second->setAlignment(Qt::AlignRight);
     QTD_TOTAL->setProperty("figure", true);
-    FlatButton3->setText("&%");
-    FlatButton3->setToolTip("Descontos Isentos");
+    btDescIsentos->setText("&%");
+    btDescIsentos->setToolTip("Descontos Isentos");
     lbIvaInc->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     pDescIsentos->hide();
-    On(FlatButton3, &QToolButton::clicked, [this] { FlatButton3Click(); });
+    On(btDescIsentos, &QToolButton::clicked, [this] { btDescIsentosClick(); });
 }
 
 TSaleTotals::TAmount TSaleTotals::MakeAmount(const char *first, const char *second)
@@ -42,7 +42,7 @@ LayoutItem TSaleTotals::Picture(QWidget *remark) const
         Fill(remark),
         lbIvaInc,
         pDescIsentos,
-        FlatButton3,
+        btDescIsentos,
         Figure("Total Ilíquido", gross),
         gap,
         Figure("Descontos", discount),
@@ -74,7 +74,7 @@ void TSaleTotals::ShowDoc(const TClientDoc &doc)
     ShowAmount(withholding, doc.totals.withholding, false);
     ShowAmount(adjustment, doc.totals.adjustment, false);
     ShowAmount(total, doc.totals.total);
-    FlatButton3->setVisible(doc.exemptDiscounts != decltype(doc.exemptDiscounts){});
+    btDescIsentos->setVisible(doc.exemptDiscounts != decltype(doc.exemptDiscounts){});
 }
 
 void TSaleTotals::ShowAmount(const TAmount &labels, const TMoney &amount, bool evenZero)
@@ -86,7 +86,7 @@ void TSaleTotals::ShowAmount(const TAmount &labels, const TMoney &amount, bool e
     labels.second->setVisible(shown && Company().twoCurrencies);
 }
 
-void TSaleTotals::FlatButton3Click()
+void TSaleTotals::btDescIsentosClick()
 {
     const auto captions = ExemptDiscountCaptions();
     QStringList lines;

@@ -41,11 +41,11 @@ public:
     TAmount total = MakeAmount("VALOR_TOTAL1", "VALOR_TOTAL2");
     QFrame *pTotal = Make<QFrame>("pTotal");
     // Documents of older versions may have discounts that bear no VAT.
-    QToolButton *FlatButton3 = Make<QToolButton>("FlatButton3");
+    QToolButton *btDescIsentos = Make<QToolButton>("FlatButton3");
     QLabel *pDescIsentos = Make<QLabel>("pDescIsentos");
 
 private:
     TAmount MakeAmount(const char *first, const char *second);
     void ShowAmount(const TAmount &labels, const TMoney &amount, bool evenZero = true);
-    void FlatButton3Click();
+    void btDescIsentosClick();
 };

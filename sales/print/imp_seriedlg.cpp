@@ -27,7 +27,7 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
     setWindowTitle("Impressão em Série");
     SetLayout(Column{
         lbTpDoc,
-        Row{Label1, nDe, Label2, nA},
+        Row{lbDe, nDe, lbA, nA},
         fmDocs,
         Row{Fill(gDocs), lbCount},
         Row{Stretch, btImprim, btTalao, btCancel},
@@ -56,7 +56,7 @@ TImp_SerieDlg::TImp_SerieDlg(const TKind &kind, QWidget *owner) : TGrlForm(owner
 
 void TImp_SerieDlg::HideRange()
 {
-    for (QWidget *control : std::initializer_list<QWidget *>{nDe, Label2, nA})
+    for (QWidget *control : std::initializer_list<QWidget *>{nDe, lbA, nA})
         control->hide();
 }
 
@@ -64,7 +64,7 @@ void TImp_SerieDlg::SetDocument(int code, qint64 number)
 {
     setWindowTitle("Imprimir documento");
     HideRange();
-    Label1->setText("Docum. número: " + FormatDocNumber(number));
+    lbDe->setText("Docum. número: " + FormatDocNumber(number));
     m_codes = {code};
     m_single = true;
 }
@@ -72,7 +72,7 @@ void TImp_SerieDlg::SetDocument(int code, qint64 number)
 void TImp_SerieDlg::SetList(const QList<int> &codes, const QString &description)
 {
     HideRange();
-    Label1->hide();
+    lbDe->hide();
     constexpr int ShownLines = 12;
     const int width = fontMetrics().averageCharWidth() * 70;
     QTextOption amountsRight;

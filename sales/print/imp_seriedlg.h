@@ -29,9 +29,9 @@ public:
     void SetList(const QList<int> &codes, const QString &description);
 
     QLabel *lbTpDoc = Make<QLabel>("lbTpDoc");
-    QLabel *Label1 = Make<QLabel>("Label1", "De:");
+    QLabel *lbDe = Make<QLabel>("Label1", "De:");
     QLineEdit *nDe = Make<QLineEdit>("nDe");
-    QLabel *Label2 = Make<QLabel>("Label2", "a");
+    QLabel *lbA = Make<QLabel>("Label2", "a");
     QLineEdit *nA = Make<QLineEdit>("nA");
     QPlainTextEdit *fmDocs = Make<QPlainTextEdit>("fmDocs");
     QProgressBar *gDocs = Make<QProgressBar>("gDocs");

@@ -37,13 +37,13 @@ void TFolhadeObraDlg::BuildLayout()
     SetLayout(Column{
         Row{"Nº Folha de Obra", lbNumero, Space(16), "Data Início", lbInicio, Space(16), "Data Fim", lbFim, Stretch,
             "Situação", lbSituacao},
-        Row{FlatButton1, Fill(lbCliente)},
+        Row{btCliente, Fill(lbCliente)},
         Fields{{"&Descrição", edDescricao}},
         Fill(DbGridDump),
         lbTeclas,
         Group{gbMaoObra,
               Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, "por hora", Stretch}},
-        Row{chkConferida, Stretch, btImprimir, FlatButton6, FlatButton7, FlatButton5, FlatButton4, FlatButton2},
+        Row{chkConferida, Stretch, btImprimir, btAnular, btReabrir, btFechar, btGuardar, btCancelar},
     });
     setStyleSheet("#lbNumero, #lbInicio, #lbFim, #lbSituacao, #lbCliente { font-weight: 600; }");
     lbTeclas->setForegroundRole(QPalette::Dark);
@@ -122,18 +122,18 @@ void TFolhadeObraDlg::PrepareButtons()
         LoadResGlyph(button, glyph);
         connect(button, &QPushButton::clicked, this, [this, work] { TellFailureOf(this, work); });
     };
-    does(FlatButton1, "clients", [this] { ChooseClient(); });
+    does(btCliente, "clients", [this] { ChooseClient(); });
     does(btImprimir, "print", [this] { Print(); });
-    does(FlatButton6, "void", [this] { Store(TSheetStep::Cancel); });
-    does(FlatButton7, "unlock", [this] { Store(TSheetStep::Reopen); });
-    does(FlatButton5, "lock", [this] { Store(TSheetStep::Close); });
-    does(FlatButton4, "save", [this] { Store(TSheetStep::Save); });
-    LoadResGlyph(FlatButton2, "cancel");
-    FlatButton5->setToolTip("Dar a obra por terminada, para poder ser faturada");
+    does(btAnular, "void", [this] { Store(TSheetStep::Cancel); });
+    does(btReabrir, "unlock", [this] { Store(TSheetStep::Reopen); });
+    does(btFechar, "lock", [this] { Store(TSheetStep::Close); });
+    does(btGuardar, "save", [this] { Store(TSheetStep::Save); });
+    LoadResGlyph(btCancelar, "cancel");
+    btFechar->setToolTip("Dar a obra por terminada, para poder ser faturada");
     chkConferida->setToolTip("Uma folha conferida fica fechada");
-    SetDefaultButton(FlatButton4);
-    SetCancelButton(FlatButton2);
-    SetModalResult(FlatButton2, mrCancel);
+    SetDefaultButton(btGuardar);
+    SetCancelButton(btCancelar);
+    SetModalResult(btCancelar, mrCancel);
 }
 
 static QString ClientName(int client)
@@ -160,14 +160,14 @@ void TFolhadeObraDlg::ShowSheet()
 void TFolhadeObraDlg::ShowAccess(bool editable)
 {
     for (QWidget *control :
-         std::initializer_list<QWidget *>{FlatButton1, edDescricao, gbMaoObra, chkConferida, FlatButton5, FlatButton4})
+         std::initializer_list<QWidget *>{btCliente, edDescricao, gbMaoObra, chkConferida, btFechar, btGuardar})
         control->setEnabled(editable);
     DbGridDump->SetReadOnly(!editable);
     lbTeclas->setVisible(editable);
     RemoverArtigo1->setEnabled(editable);
     RemoverTodos1->setEnabled(editable);
-    FlatButton6->setEnabled(m_sheet.MayCancel());
-    FlatButton7->setEnabled(m_sheet.MayReopen());
+    btAnular->setEnabled(m_sheet.MayCancel());
+    btReabrir->setEnabled(m_sheet.MayReopen());
     // Its number is not certain before it is stored.
     btImprimir->setEnabled(!m_sheet.IsNew());
     if (editable)
@@ -180,7 +180,7 @@ void TFolhadeObraDlg::OnShow()
 {
     edDescricao->setFocus();
     if (m_sheet.IsNew())
-        QTimer::singleShot(0, FlatButton1, &QPushButton::click);
+        QTimer::singleShot(0, btCliente, &QPushButton::click);
 }
 
 void TFolhadeObraDlg::ChooseClient()
@@ -273,7 +273,7 @@ void TFolhadeObraDlg::Print()
 
 void TFolhadeObraDlg::Store(TSheetStep step)
 {
-    const TButtonGuard guard(FlatButton2);
+    const TButtonGuard guard(btCancelar);
     if (!guard || !TakeInput())
         return;
     if (step == TSheetStep::Cancel && !TWindowAsk(this).Confirm("Confirma anular Registo?", TAsk::Preset::No))

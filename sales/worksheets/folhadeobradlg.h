@@ -24,7 +24,7 @@ public:
     QLabel *lbInicio = Make<QLabel>("lbInicio");
     QLabel *lbFim = Make<QLabel>("lbFim");
     QLabel *lbSituacao = Make<QLabel>("lbSituacao");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "C&liente");
+    QPushButton *btCliente = Make<QPushButton>("FlatButton1", "C&liente");
     QLabel *lbCliente = Make<QLabel>("lbCliente");
     QLineEdit *edDescricao = Make<QLineEdit>("edDescricao");
     QGroupBox *gbMaoObra = Make<QGroupBox>("gbMaoObra", "&Mão de obra");
@@ -37,11 +37,11 @@ public:
     QAction *RemoverTodos1 = Make<QAction>("RemoverTodos1", "Remover &Todos");
     QCheckBox *chkConferida = Make<QCheckBox>("chkConferida", "C&onferida");
     QPushButton *btImprimir = Make<QPushButton>("btImprimir", "&Imprimir");
-    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Anular");
-    QPushButton *FlatButton7 = Make<QPushButton>("FlatButton7", "&Reabrir");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Fechar");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Guardar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
+    QPushButton *btAnular = Make<QPushButton>("FlatButton6", "&Anular");
+    QPushButton *btReabrir = Make<QPushButton>("FlatButton7", "&Reabrir");
+    QPushButton *btFechar = Make<QPushButton>("FlatButton5", "&Fechar");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton4", "&Guardar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton2", "&Cancelar");
 
 protected:
     void OnShow() override;

@@ -54,7 +54,7 @@ static void UseDialogs()
     closer.start(10);
 
     TStopwatch watch;
-    TMapas_precariodlg().FlatButton4->click();
+    TMapas_precariodlg().btImprimir->click();
     watch.Lap("preview the price list");
     TMapaStockLocalC6DLG count;
     watch.Lap("open the inventory");
@@ -66,7 +66,7 @@ static void UseDialogs()
     PrintStockListing(TStockListing::WithConsigned, "Stock", *stock.DBGridArtigos->Rows);
     watch.Lap("preview their value");
     TMailDlg mailing;
-    mailing.Edit3->setText("a");
+    mailing.edNome->setText("a");
     watch.Lap("filter the mailing");
 }
 

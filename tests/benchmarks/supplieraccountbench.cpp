@@ -58,7 +58,7 @@ static void UseAccount()
     window.grab();
     watch.Lap("open the account");
 
-    window.FlatCheckBox1->click();
+    window.chkTodos->click();
     window.grab();
     watch.Lap("show all documents");
 

@@ -71,7 +71,7 @@ static int Issue(TDocumentoSaidaDlg &sale, Answers &answers)
         issuing = Turns();
         preview->close();
     });
-    sale.FlatButton7->click();
+    sale.btEmitir->click();
     std::printf("%4d round trips: \"Emitir\" to the preview\n", issuing);
     return issuing;
 }
@@ -89,9 +89,9 @@ static void LogIn(QWidget *window)
     SetBackupFolder(QDir::tempPath());
     turns = 0;
     auto *login = static_cast<TPasswordDlg *>(window);
-    login->Edit1->setText("zor");
-    login->Edit2->setText(TYearShop::Password);
-    login->BitBtn1->click();
+    login->edUtilizador->setText("zor");
+    login->edPalavraPasse->setText(TYearShop::Password);
+    login->btEntrar->click();
 }
 
 int main(int argc, char **argv)

@@ -55,9 +55,9 @@ protected:
     {
         answers.Expect("Utilizador", [](QWidget *window) {
             auto *login = static_cast<TPasswordDlg *>(window);
-            login->Edit1->setText("zor");
-            login->Edit2->setText(TYearShop::Password);
-            QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+            login->edUtilizador->setText("zor");
+            login->edPalavraPasse->setText(TYearShop::Password);
+            QTest::mouseClick(login->btEntrar, Qt::LeftButton);
         });
     }
 

@@ -46,7 +46,7 @@ protected:
             QTest::keyClicks(form->FNome, "Loja Nova");
             QTest::keyClicks(form->FContribuinte, "500000000");
             form->EspFiscal->setCurrentIndex(0);
-            QTest::mouseClick(form->FlatButton7, Qt::LeftButton);
+            QTest::mouseClick(form->btGuardar, Qt::LeftButton);
         });
     }
     void ExpectNewPassword()
@@ -93,9 +93,9 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
         auto *login = static_cast<TPasswordDlg *>(window);
         EXPECT_TRUE(QTest::qWaitFor([login] { return login->findChild<TGrlTeclaDlg *>(); }))
             << "a touch screen has no other keyboard";
-        login->Edit1->setText("zor");
-        login->Edit2->setText("segredo1");
-        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+        login->edUtilizador->setText("zor");
+        login->edPalavraPasse->setText("segredo1");
+        QTest::mouseClick(login->btEntrar, Qt::LeftButton);
     });
     form.LogOff();
     EXPECT_TRUE(form.isVisible()) << "the next user's session";
@@ -106,9 +106,9 @@ TEST_F(Opening, FirstStartAsksForTheCompanyAndAPassword)
 
     answers.Expect("Utilizador", [](QWidget *window) {
         auto *login = static_cast<TPasswordDlg *>(window);
-        login->Edit1->setText("zor");
-        login->Edit2->setText("segredo1");
-        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+        login->edUtilizador->setText("zor");
+        login->edPalavraPasse->setText("segredo1");
+        QTest::mouseClick(login->btEntrar, Qt::LeftButton);
         TDatabase::Main().Disconnect();
     });
     answers.Expect("Sem ligação à base de dados.");
@@ -142,9 +142,9 @@ TEST_F(Opening, ASecondTillNeedsOnlyTheConnectionAndASupervisor)
     ASSERT_TRUE(install(second));
     answers.Expect("Utilizador", [](QWidget *window) {
         auto *login = static_cast<TPasswordDlg *>(window);
-        login->Edit1->setText("zor");
-        login->Edit2->setText("segredo1");
-        QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+        login->edUtilizador->setText("zor");
+        login->edPalavraPasse->setText("segredo1");
+        QTest::mouseClick(login->btEntrar, Qt::LeftButton);
     });
     ASSERT_TRUE(ConnectDatabase() && OpenSession(form));
     EXPECT_TRUE(QFile::exists(second.filePath("chaves/assinatura.pem")));

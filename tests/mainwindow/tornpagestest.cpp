@@ -81,9 +81,9 @@ private:
     static void Answer(QWidget *window)
     {
         if (auto *login = qobject_cast<TPasswordDlg *>(window)) {
-            login->Edit1->setText("zor");
-            login->Edit2->setText(Password);
-            QTest::mouseClick(login->BitBtn1, Qt::LeftButton);
+            login->edUtilizador->setText("zor");
+            login->edPalavraPasse->setText(Password);
+            QTest::mouseClick(login->btEntrar, Qt::LeftButton);
             return;
         }
         if (auto *choice = qobject_cast<TGrlLoginSetDlg *>(window)) {

@@ -15,7 +15,7 @@ TEST_F(OpenArticleCard, ItsSaveDoesNotUndoAPurchase)
     ASSERT_NE(bought.cost1, before.cost1);
 
     QTest::keyClicks(card.Referencia_Fornecedor, "M-20");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     const TArticle saved = LoadArticle(hammer).value();
     EXPECT_EQ(saved.supplierReference, "M-20");
     EXPECT_EQ(saved.cost1, bought.cost1);

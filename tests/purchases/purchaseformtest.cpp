@@ -77,9 +77,9 @@ TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
         QTest::keyClick(window->focusWidget(), Qt::Key_Right);
         TypeInto(window, "Portes\n4\n\n0\n");
         SavePicture(window, "purchase-goods");
-        static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
+        static_cast<TDocEntMercDlg *>(window)->btOk->click();
     });
-    form->FlatButton2->click();
+    form->btMercadoria->click();
     EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL_Calc1->Value()), 76.88);
 
     TypeInto(form.get(), "");
@@ -116,7 +116,7 @@ TEST_F(PurchaseFormTest, ARefusedDateWaits)
     EXPECT_EQ(form->DocDataVenc->Date(), QDate(2026, 4, 1));
     EXPECT_EQ(form->DocDataEmiss->text(), "2613");
     answers.Expect("Valor Incorreto/Obrigatório em \"Data de emissão\"");
-    form->FlatButton7->click();
+    form->btGuardar->click();
     EXPECT_TRUE(form->isVisible());
 }
 
@@ -139,8 +139,8 @@ TEST_F(PurchaseFormTest, StoredTotalsStayAsTheyAreUntilOneIsTyped)
     Show(*OpenPurchase(code));
     SavePicture(form.get(), "purchase-return");
     answers.Expect("Mercadoria", "Ok");
-    form->FlatButton2->click();
-    form->FlatButton7->click();
+    form->btMercadoria->click();
+    form->btGuardar->click();
     EXPECT_EQ(Bought(code).totals.total, (TMoney{35.36, 7088}));
 
     Show(*OpenPurchase(code));
@@ -154,12 +154,12 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     SetCompany({{"CB_PESOVALOR", true}});
     AddArticle("00123", "Queijo", 9, Reduced);
     ShowGoods(Purchase(Invoice, {}));
-    EXPECT_TRUE(goods->FlatButton3->isEnabled());
+    EXPECT_TRUE(goods->btImportar->isEnabled());
     TypeInto(goods.get(), "2800123012502\n8\n");
     TypeInto(goods.get(), "2600123012508\n");
     EXPECT_EQ(Goods(), "1.25 x 8 00123, 1 x 12.5 00123");
-    EXPECT_FALSE(goods->FlatButton3->isEnabled());
-    EXPECT_FALSE(goods->FlatCheckBox1->isEnabled());
+    EXPECT_FALSE(goods->btImportar->isEnabled());
+    EXPECT_FALSE(goods->chkSemStock->isEnabled());
 
     goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
     TypeInto(goods.get(), "\n");
@@ -167,7 +167,7 @@ TEST_F(PurchaseFormTest, GoodsAreScannedWeighedAndReplaced)
     goods->DBGridDump->GoTo(0, PurchaseColumn::Reference);
     ExpectChoice("Artigo");
     TypeInto(goods.get(), "mistura\n2");
-    goods->FlatButton4->click();
+    goods->btOk->click();
     EXPECT_EQ(goods->result(), mrOk);
     EXPECT_EQ(Goods(), "1 x 12.5 00123, 1 x 2 PAO");
 }
@@ -178,9 +178,9 @@ TEST_F(PurchaseFormTest, ALabelOfTheScaleSaysWhatTheCardMustHold)
     AddArticle("001234", "Queijo", 9, Reduced);
     for (const TReferenceKind kind : {TReferenceKind::Internal, TReferenceKind::Supplier, TReferenceKind::Barcode}) {
         ShowGoods(Purchase(Invoice, {}));
-        for (const auto &[option, itsKind] : {std::pair{goods->FlatRadioButton1, TReferenceKind::Internal},
-                                              {goods->FlatRadioButton2, TReferenceKind::Supplier},
-                                              {goods->FlatRadioButton3, TReferenceKind::Barcode}})
+        for (const auto &[option, itsKind] : {std::pair{goods->rbInterna, TReferenceKind::Internal},
+                                              {goods->rbFornecedor, TReferenceKind::Supplier},
+                                              {goods->rbCodBarras, TReferenceKind::Barcode}})
             if (itsKind == kind)
                 option->click();
         answers.Expect("a \"Referência Interna\" do artigo tem de ser 00123.", "Ok");
@@ -261,7 +261,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
             QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
         ScanInto(window, "5601234567892");
         ASSERT_TRUE(window->isVisible());
-        opened->FlatButton4->click();
+        opened->btOk->click();
     });
     ScanInto(form.get(), "00713");
     EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 0 00713, 1 x 0 PAO, 1 x 0 00713, 1 x 0 MARTELO");
@@ -270,7 +270,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
     answers.Expect("Mercadoria", [](QWidget *window) {
         auto *opened = static_cast<TDocEntMercDlg *>(window);
         ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == 5);
-        opened->FlatButton4->click();
+        opened->btOk->click();
     });
     ScanInto(form.get(), "00713");
     EXPECT_EQ(form->VALOR_IVA1->Value(), 0) << "nor is it an amount";
@@ -283,7 +283,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
         answers.Expect("Mercadoria", [&lines](QWidget *window) {
             auto *opened = static_cast<TDocEntMercDlg *>(window);
             ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == lines + 1);
-            opened->FlatButton4->click();
+            opened->btOk->click();
         });
         ScanInto(form.get(), code);
         ++lines;
@@ -300,7 +300,7 @@ TEST_F(PurchaseFormTest, AScanIsGoodsAlsoBeforeTheirWindowIsOpen)
         answers.Expect("Mercadoria", [&lines](QWidget *window) {
             auto *opened = static_cast<TDocEntMercDlg *>(window);
             ASSERT_EVENTUALLY(opened->Purchase().doc.lines.rows.size() == lines + 1);
-            opened->FlatButton4->click();
+            opened->btOk->click();
         });
         ScanInto(form.get(), "5601234567892");
         ++lines;
@@ -321,9 +321,9 @@ TEST_F(PurchaseFormTest, GoodsThatAreScannedOverTheLastQuestionComeInToo)
     answers.Expect("entretanto foi lido ou escrito mais um código");
     answers.Expect("Mercadoria", [](QWidget *window) {
         ASSERT_EVENTUALLY(static_cast<TDocEntMercDlg *>(window)->Purchase().doc.lines.rows.size() == 3);
-        static_cast<TDocEntMercDlg *>(window)->FlatButton4->click();
+        static_cast<TDocEntMercDlg *>(window)->btOk->click();
     });
-    form->FlatButton7->click();
+    form->btGuardar->click();
     form->activateWindow();
     ASSERT_EVENTUALLY(Lines(form->Purchase().doc.lines) == "2 x 0 PAO, 1 x 0 MARTELO, 1 x 0 VINHO");
     EXPECT_EQ(form->Purchase().doc.code, 0);
@@ -381,7 +381,7 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     Buy(ConsignmentGuide, {{wine, 1, 1}}, WriteSupplier(namesake));
     ShowGoods(Purchase(ReturnNote, {}));
     ExpectChoice("Importação de documentos [Guias de Consignação]");
-    goods->FlatButton3->click();
+    goods->btImportar->click();
     answers.Expect("só há 5 à consignação", "Ok");
     TypeInto(goods.get(), "8\n");
     TypeInto(goods.get(), "\n2\n\n");
@@ -394,7 +394,7 @@ TEST_F(PurchaseFormTest, AReturnTakesItsLinesFromTheGuideAndNoOthers)
     for (int line = 0; line < 3; ++line)
         goods->DBGridDump->DeleteLine();
     EXPECT_EQ(goods->Purchase().doc.consignment, 0);
-    EXPECT_TRUE(goods->FlatButton3->isEnabled());
+    EXPECT_TRUE(goods->btImportar->isEnabled());
 }
 
 TEST_F(PurchaseFormTest, KeysLeadToTheLineThatTheUserSees)
@@ -438,7 +438,7 @@ TEST_F(PurchaseFormTest, AQuantityOfNoughtByASlipIsCorrectedWithoutLosingVATOrDi
     const auto correct = [this](int row, const QString &quantity) {
         goods->DBGridDump->GoTo(row, PurchaseColumn::Quantity);
         TypeInto(goods.get(), quantity + '\n');
-        goods->FlatButton4->click();
+        goods->btOk->click();
         TPurchase purchase = goods->Purchase();
         CalcTotais(purchase);
         EXPECT_EQ(purchase.doc.lines.rows.at(size_t(row)).unit, "un");
@@ -473,7 +473,7 @@ TEST_F(PurchaseFormTest, EnterLeadsFromAnImportedPriceToItsQuantity)
     Buy(ConsignmentGuide, {{hammer, 5, 4}, {bread, 9, 1}});
     ShowGoods(Purchase(ReturnNote, {}));
     ExpectChoice("Importação de documentos [Guias de Consignação]");
-    goods->FlatButton3->click();
+    goods->btImportar->click();
     goods->DBGridDump->GoTo(1, PurchaseColumn::Price1);
     TypeInto(goods.get(), "3,5\n2\n1\n");
     EXPECT_EQ(Goods(), "0 x 0 Guia Consignação nº 2026000001, 2 x 3.5 MARTELO, 1 x 1 PAO");
@@ -491,26 +491,26 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
             EXPECT_EQ(card.Referencia->text(), reference);
             card.Descricao->setText("Serrote");
             card.Activo->setChecked(!service);
-            card.FlatButton2->click();
-            card.FlatButton2->click();
+            card.btGuardar->click();
+            card.btGuardar->click();
         });
     };
     expectCard("SERROTE");
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     TypeInto(goods.get(), "7,5\n3\n");
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE");
 
     answers.Expect("Ficha de artigo", "Fechar");
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     expectCard("SERRA", true);
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE");
 
     answers.Expect("Artigo", "Cancelar");
     goods->DBGridDump->GoToNewLine();
     TypeInto(goods.get(), "lima\n");
     expectCard("lima");
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima");
 
     SetCompany({{"CB_PESOVALOR", true}});
@@ -518,16 +518,16 @@ TEST_F(PurchaseFormTest, ANewArticleComesFromItsCardToItsLine)
     answers.Expect("Artigo não encontrado.", "Ok");
     TypeInto(goods.get(), "2800123012502\n");
     expectCard("00123");
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     answers.Expect("a \"Referência Interna\" do artigo tem de ser 00456.", "Ok");
     ScanInto(goods.get(), "2800456007502");
     expectCard("00456");
-    goods->FlatButton1->click();
+    goods->btNovoArtigo->click();
     EXPECT_EQ(Goods(), "2 x 4 MARTELO, 3 x 7.5 SERROTE, 1 x 0 lima, 1.25 x 0 00123, 0.75 x 0 00456");
 
     InsertRow("USERSOUTROS", {{"UOUTCODUTILIZ", 1}, {"UOUTLUOUTID", -BrowseRight::New}});
     ShowGoods(Purchase(Invoice, {}));
-    EXPECT_FALSE(goods->FlatButton1->isEnabled());
+    EXPECT_FALSE(goods->btNovoArtigo->isEnabled());
 }
 
 TEST_F(PurchaseFormTest, ImportedLinesKeepTheirSupplier)
@@ -544,7 +544,7 @@ TEST_F(PurchaseFormTest, ImportedLinesKeepTheirSupplier)
         selection.FSel->click();
     });
     answers.Expect("uma encomenda a \"Armazéns do Norte\"");
-    form->FlatButton1->click();
+    form->btFornecedor->click();
     EXPECT_EQ(form->Purchase().doc.supplier, supplier);
 }
 
@@ -589,18 +589,18 @@ TEST_F(PurchaseFormTest, TheMarkedLineLeavesTheInvoice)
         dialog->btRetirar->click();
         dialog->dbgDetDocAss->selectRow(1);
         SavePicture(window, "purchase-gathering");
-        dialog->FlatButton5->click();
+        dialog->btRemover->click();
         EXPECT_EQ(dialog->dbgAss->model()->index(0, 4).data().toString(), "12,30 €") << "what is left of 61,50";
-        dialog->FlatButton4->click();
+        dialog->btFechar->click();
     });
-    form->FlatButton3->click();
+    form->btAssociados->click();
     EXPECT_EQ(Lines(form->Purchase().doc.lines), "1 x 10 MARTELO");
     EXPECT_EQ(form->lbLinhas->text(), "As linhas juntam-se e retiram-se em \"Doc. Associados\".");
     EXPECT_DOUBLE_EQ(double(form->VALOR_TOTAL1->Value()), 12.3);
-    EXPECT_FALSE(form->FlatButton1->isEnabled());
+    EXPECT_FALSE(form->btFornecedor->isEnabled());
 
     answers.Expect("Confirma cancelar documento?", "Não");
-    form->FlatButton5->click();
+    form->btCancelar->click();
     EXPECT_TRUE(form->isVisible());
 }
 
@@ -611,13 +611,13 @@ TEST_F(PurchaseFormTest, OnlyWhatIsStoredIsPrinted)
     answers.Expect("Confirma anular o documento", "Sim");
     EXPECT_TRUE(CancelStoredPurchase(code, nullptr));
     answers.Expect("alterado noutro posto");
-    form->FlatButton4->click();
+    form->btEmitir->click();
     EXPECT_TRUE(form->isVisible());
 
     Show(*OpenPurchase(code));
-    EXPECT_FALSE(form->FlatButton7->isVisible());
+    EXPECT_FALSE(form->btGuardar->isVisible());
     answers.Expect("Fatura de Fornecedor nº 2026000001", [](QWidget *preview) { preview->close(); });
-    form->FlatButton4->click();
+    form->btEmitir->click();
     EXPECT_EQ(form->result(), mrOk);
 }
 

@@ -83,7 +83,7 @@ TEST_F(Regimes, LeavingCashVATNamesWhatStaysUnderIt)
         TConfiguracaoEmpresaDlg form(nullptr, false);
         form.show();
         form.chkRegEspIVA->setChecked(false);
-        QTest::mouseClick(form.FlatButton7, Qt::LeftButton);
+        QTest::mouseClick(form.btGuardar, Qt::LeftButton);
         return ReadValue("SELECT REGESPIVA FROM EMPRESA").toString() == "N";
     };
     answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA", "Não");

@@ -135,7 +135,7 @@ TEST_F(WorkSheets, OneThatWasInvoicedMeanwhileIsNotReopened)
     EXPECT_THAT(Outcome(StoreWorkSheet(sheet, loaded, TSheetStep::Reopen)), HasSubstr("noutro posto"));
     const TFolhadeObraDlg card(*LoadWorkSheet(loaded.code), false, nullptr);
     EXPECT_EQ(card.lbSituacao->text(), "Parcial.import.");
-    for (const QPushButton *button : {card.FlatButton4, card.FlatButton5, card.FlatButton6, card.FlatButton7})
+    for (const QPushButton *button : {card.btGuardar, card.btFechar, card.btAnular, card.btReabrir})
         EXPECT_FALSE(button->isEnabled()) << button->text().toStdString();
 }
 
@@ -171,11 +171,11 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     EXPECT_EQ(card.mao_de_obra2->Value(), 20);
 
     answers.Expect("Indicar Cliente");
-    card.FlatButton5->click();
+    card.btFechar->click();
     answers.Expect("Cliente", [](QWidget *window) { qobject_cast<TSeleccaoDlg *>(window)->FSel->click(); });
-    card.FlatButton1->click();
+    card.btCliente->click();
     SavePicture(&card, "folha-de-obra");
-    card.FlatButton4->click();
+    card.btGuardar->click();
 
     const TWorkSheet sheet = LoadWorkSheet(card.Sheet().code).value();
     EXPECT_EQ(sheet.state, "Em Aberto");
@@ -256,7 +256,7 @@ TEST_F(WorkSheets, WhatIsScannedOrMendedIsInvoiced)
         card.show();
         card.DbGridDump->setFocus();
         c.type(card);
-        card.FlatButton4->click();
+        card.btGuardar->click();
         const TWorkSheet stored = LoadWorkSheet(card.Sheet().code).value();
         TLines lines;
         for (const TWorkSheetLine &line : stored.lines)

@@ -145,7 +145,7 @@ QStringList PurchasedLines(int supplier, const TPeriod &period)
     TAnaliseFornDlg2 window(LoadSupplier(supplier).value(), nullptr);
     window.DocDataDe->SetDate(period.from);
     window.DocDataAte->SetDate(period.to);
-    window.FlatButton4->click();
+    window.btAtualizar->click();
     QStringList lines{"bought " + window.lbTotal->text()};
     TDataSet &rows = *window.DBGridLista->Rows;
     for (int row = 0; row < rows.RecordCount(); ++row) {

@@ -70,7 +70,7 @@ static void ChangeCompany(const std::function<void(TConfiguracaoEmpresaDlg &)> &
     TConfiguracaoEmpresaDlg form(nullptr, false);
     form.show();
     type(form);
-    form.FlatButton7->click();
+    form.btGuardar->click();
     LoadCompany(CurrentCompanyId());
 }
 

@@ -70,7 +70,7 @@ void TFichaArtigoDlg::ConnectControls()
     on(FOTOGRAFIA->GoogleImagens1, &QAction::triggered, [this] { SearchPictures(); });
     TabPrecario->tabBar()->installEventFilter(this);
     on(TabPrecario, &QTabWidget::currentChanged, [this] { ShowComputedPrices(); });
-    on(DBGrid1, &TPriceGrid::Finished, [this] { FlatButton2->setFocus(); });
+    on(DBGrid1, &TPriceGrid::Finished, [this] { btGuardar->setFocus(); });
     on(FlatTabControl2, &QTabWidget::currentChanged, [this] { ShowLastMovements(); });
     on(ultimo_preco_custo1, &TNumberEdit::ValueEdited,
        [this] { ultimo_preco_custo2->SetValue(ultimo_preco_custo1->Value() * Company().exchangeRate); });
@@ -83,8 +83,8 @@ void TFichaArtigoDlg::ConnectControls()
         on(list, &TKeyCombo::KeyChosen, [this] { ShowPrices(); });
     for (TNumberEdit *cost : {ultimo_preco_custo1, ultimo_preco_custo2})
         on(cost, &TNumberEdit::ValueEdited, [this] { ShowPrices(); });
-    on(FlatButton5, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
-    on(FlatButton6, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
+    on(btCompativeis, &QPushButton::clicked, [this] { ShowCompatibleArticles(m_loaded, Consulting(), this); });
+    on(btPublicacoes, &QPushButton::clicked, [this] { ShowArticlePublications(m_loaded, Consulting(), this); });
 }
 
 bool TFichaArtigoDlg::ShowRecord(int key)
@@ -135,7 +135,7 @@ void TFichaArtigoDlg::ShowArticle(const TArticle &article)
     TabPrecario->setCurrentIndex(KeptPrices);
     FlatTabControl2->setCurrentIndex(Notes);
     if (!Consulting())
-        FlatButton2->setText(article.id == 0 ? "&Guardar artigo" : "&Guardar");
+        btGuardar->setText(article.id == 0 ? "&Guardar artigo" : "&Guardar");
     m_stoppedStock = false;
     MarkMissingReference();
     ShowUndistributed();
@@ -166,8 +166,8 @@ void TFichaArtigoDlg::ShowAccess()
     ShowPrices();
     btDefComp->setEnabled(kind != TComposite::No);
     btDefLote->setEnabled(chkLote->isChecked());
-    FlatButton5->setEnabled(stored && m_detailsInUse);
-    FlatButton6->setEnabled(stored && m_detailsInUse);
+    btCompativeis->setEnabled(stored && m_detailsInUse);
+    btPublicacoes->setEnabled(stored && m_detailsInUse);
     if (Consulting()) {
         m_fields.SetReadOnly();
         lstTipoComp->setEnabled(false);

@@ -93,8 +93,8 @@ public:
     TKeyCombo *margens = Make<TKeyCombo>("margens");
     QCheckBox *calculo = Make<QCheckBox>("calculo", "Cálculo Margem");
 
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "Co&mpatíveis");
-    QPushButton *FlatButton6 = Make<QPushButton>("FlatButton6", "&Public.Técnicas");
+    QPushButton *btCompativeis = Make<QPushButton>("FlatButton5", "Co&mpatíveis");
+    QPushButton *btPublicacoes = Make<QPushButton>("FlatButton6", "&Public.Técnicas");
 
 protected:
     bool ShowRecord(int key) override;

@@ -87,7 +87,7 @@ LayoutItem TFichaArtigoDlg::SideTabs()
         {"", calculo},
     };
     return Tabs{FlatTabControl2,
-                {Tab{"Obs.", Column{Fill(OBSERVACOES), Row{FlatButton5, FlatButton6, Stretch}}},
+                {Tab{"Obs.", Column{Fill(OBSERVACOES), Row{btCompativeis, btPublicacoes, Stretch}}},
                  Tab{"Últ. doc.", lastDocuments}, Tab{"Taxas && Mov.", taxes}, Tab{"Custo && Marg.", cost}}};
 }
 
@@ -140,8 +140,8 @@ void TFichaArtigoDlg::DressControls()
     btDefComp->setToolTip("Ficha de Composição");
     LoadResGlyph(btDefLote, "stock");
     btDefLote->setToolTip("Ficha de Lote");
-    LoadResGlyph(FlatButton5, "link");
-    LoadResGlyph(FlatButton6, "documents");
+    LoadResGlyph(btCompativeis, "link");
+    LoadResGlyph(btPublicacoes, "documents");
 
     lbIvaIncluido->setVisible(Company().pricesIncludeVAT);
     if (Company().pricesIncludeVAT)

@@ -78,10 +78,10 @@ void TFichaCompostoDLG::BuildLayout()
         Fields{{"Artigo Composto", Nome}, {"Pesquisa:", Row{Pesquisa, Fill(FPesquisa), Fill(PesquisaNum)}}},
         "Artigos",
         Fill(DBGrid1),
-        Row{FlatButton4, FlatButton5, Fill(lbNoAlter), Stretch},
+        Row{btAcrescentar, btRemover, Fill(lbNoAlter), Stretch},
         "Composição",
         Fill(DBGrid2),
-        Row{Stretch, FlatButton1, FlatButton2},
+        Row{Stretch, btGuardar, btCancelar},
     });
 }
 
@@ -102,12 +102,12 @@ void TFichaCompostoDLG::SetUpControls()
                          {.name = "LOTE_ALL", .width = 20},
                          {.name = "QUANTIDADE", .width = 10, .mask = QuantityMask}});
     DBGrid2->SetEmptyText("A composição ainda não tem artigos.");
-    LoadResGlyph(FlatButton4, "down");
-    LoadResGlyph(FlatButton5, "up");
-    LoadResGlyph(FlatButton1, "save");
-    LoadResGlyph(FlatButton2, "cancel");
-    SetDefaultButton(FlatButton1);
-    SetCancelButton(FlatButton2);
+    LoadResGlyph(btAcrescentar, "down");
+    LoadResGlyph(btRemover, "up");
+    LoadResGlyph(btGuardar, "save");
+    LoadResGlyph(btCancelar, "cancel");
+    SetDefaultButton(btGuardar);
+    SetCancelButton(btCancelar);
 }
 
 void TFichaCompostoDLG::ConnectControls()
@@ -115,16 +115,16 @@ void TFichaCompostoDLG::ConnectControls()
     connect(Pesquisa, &QComboBox::activated, this, &TFichaCompostoDLG::PesquisaChange);
     connect(FPesquisa, &QLineEdit::textChanged, this, &TFichaCompostoDLG::ListArticles);
     connect(PesquisaNum, &TNumberEdit::ValueEdited, this, &TFichaCompostoDLG::ListArticles);
-    connect(DBGrid1, &TDBGrid::doubleClicked, FlatButton4, &QPushButton::click);
+    connect(DBGrid1, &TDBGrid::doubleClicked, btAcrescentar, &QPushButton::click);
     connect(DBGrid2, &TLineGrid::doubleClicked, this, [this](const QModelIndex &cell) {
         // On the quantity it opens the editor.
         if (cell.column() != Quantity)
-            FlatButton5->click();
+            btRemover->click();
     });
-    connect(FlatButton4, &QPushButton::clicked, this, &TFichaCompostoDLG::AddComponent);
-    connect(FlatButton5, &QPushButton::clicked, this, &TFichaCompostoDLG::RemoveComponent);
-    connect(FlatButton1, &QPushButton::clicked, this, &TFichaCompostoDLG::Save);
-    connect(FlatButton2, &QPushButton::clicked, this, &TFichaCompostoDLG::reject);
+    connect(btAcrescentar, &QPushButton::clicked, this, &TFichaCompostoDLG::AddComponent);
+    connect(btRemover, &QPushButton::clicked, this, &TFichaCompostoDLG::RemoveComponent);
+    connect(btGuardar, &QPushButton::clicked, this, &TFichaCompostoDLG::Save);
+    connect(btCancelar, &QPushButton::clicked, this, &TFichaCompostoDLG::reject);
     DBGrid2->onEnter = [this](const QModelIndex &cell) {
         return DBGrid2->GoTo(std::min(cell.row() + 1, m_components->rowCount() - 1), Quantity);
     };
@@ -135,15 +135,15 @@ void TFichaCompostoDLG::ConnectControls()
 void TFichaCompostoDLG::ShowAccess(bool readOnly)
 {
     const bool locked = readOnly || IsCompositionLocked(m_compositeId);
-    FlatButton4->setEnabled(!locked);
-    FlatButton5->setEnabled(!locked);
-    FlatButton1->setEnabled(!readOnly);
+    btAcrescentar->setEnabled(!locked);
+    btRemover->setEnabled(!locked);
+    btGuardar->setEnabled(!readOnly);
     lbNoAlter->setVisible(locked && !readOnly);
     DBGrid2->SetReadOnly(locked || m_kind == TComposite::ChoiceGroup);
     if (!readOnly)
         return;
-    for (QWidget *control : std::initializer_list<QWidget *>{Pesquisa, FPesquisa, PesquisaNum, DBGrid1, FlatButton4,
-                                                             FlatButton5, FlatButton1})
+    for (QWidget *control : std::initializer_list<QWidget *>{Pesquisa, FPesquisa, PesquisaNum, DBGrid1, btAcrescentar,
+                                                             btRemover, btGuardar})
         control->hide();
 }
 
@@ -153,7 +153,7 @@ bool TFichaCompostoDLG::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::KeyPress) {
         const auto *key = static_cast<QKeyEvent *>(event);
         if (IsEnter(key) && !HeldKeys(key)) {
-            FlatButton4->click();
+            btAcrescentar->click();
             return true;
         }
         if (object != DBGrid1 && (key->key() == Qt::Key_Up || key->key() == Qt::Key_Down)) {

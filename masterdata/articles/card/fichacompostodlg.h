@@ -29,11 +29,11 @@ public:
     TQuery *Query1 = Make<TQuery>("Query1");
     TDBGrid *DBGrid1 = Make<TDBGrid>("DBGrid1");
     TLineGrid *DBGrid2 = Make<TLineGrid>("DBGrid2");
-    QPushButton *FlatButton4 = Make<QPushButton>("FlatButton4", "&Acrescentar");
-    QPushButton *FlatButton5 = Make<QPushButton>("FlatButton5", "&Remover");
+    QPushButton *btAcrescentar = Make<QPushButton>("FlatButton4", "&Acrescentar");
+    QPushButton *btRemover = Make<QPushButton>("FlatButton5", "&Remover");
     QLabel *lbNoAlter = Make<QLabel>("lbNoAlter", CompositionLockedText);
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Guardar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Cancelar");
+    QPushButton *btGuardar = Make<QPushButton>("FlatButton1", "&Guardar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton2", "&Cancelar");
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -13,17 +13,17 @@ TFichaLoteDlg::TFichaLoteDlg(int articleId, bool readOnly, QWidget *owner) : TGr
     DESCRICAO->setWordWrap(true);
     DESCRICAO->setMinimumHeight(3 * fontMetrics().height());
     DESCRICAO->setAlignment(Qt::AlignTop);
-    LoadResGlyph(FlatButton2, "save");
-    LoadResGlyph(FlatButton1, "cancel");
+    LoadResGlyph(btGravar, "save");
+    LoadResGlyph(btCancelar, "cancel");
     BuildLayout();
-    SetDefaultButton(FlatButton2);
-    SetCancelButton(FlatButton1);
+    SetDefaultButton(btGravar);
+    SetCancelButton(btCancelar);
     SetAsksBeforeDiscarding(false);
-    FlatButton2->setVisible(!readOnly);
+    btGravar->setVisible(!readOnly);
     LOTES->setEnabled(!readOnly);
     connect(LOTES, &TKeyCombo::KeyChosen, this, &TFichaLoteDlg::Mostra_DescLote);
-    connect(FlatButton2, &QPushButton::clicked, this, &TFichaLoteDlg::Save);
-    connect(FlatButton1, &QPushButton::clicked, this, &TFichaLoteDlg::reject);
+    connect(btGravar, &QPushButton::clicked, this, &TFichaLoteDlg::Save);
+    connect(btCancelar, &QPushButton::clicked, this, &TFichaLoteDlg::reject);
 
     Carrega_TiposLote();
     Carrega_LoteActual();
@@ -35,7 +35,7 @@ void TFichaLoteDlg::BuildLayout()
     SetLayout(Column{
         Fields{{"Seleção do tipo de Lote", LOTES}},
         Group{"Propriedades do Lote", DESCRICAO},
-        Row{Stretch, FlatButton2, FlatButton1},
+        Row{Stretch, btGravar, btCancelar},
     });
 }
 
@@ -56,7 +56,7 @@ void TFichaLoteDlg::Carrega_LoteActual()
 
 void TFichaLoteDlg::Mostra_DescLote()
 {
-    FlatButton2->setEnabled(LOTES->Key() != 0 && LOTES->isEnabled());
+    btGravar->setEnabled(LOTES->Key() != 0 && LOTES->isEnabled());
     DESCRICAO->setText(LOTES->count() == 0 ? "Ainda não existem tipos de lote. Crie um em Tabelas › Artigos › Lotes."
                                            : BatchCaptions(LOTES->Key()));
 }

@@ -15,8 +15,8 @@ public:
 
     TKeyCombo *LOTES = Make<TKeyCombo>("LOTES");
     QLabel *DESCRICAO = Make<QLabel>("DESCRICAO");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Gravar");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Cancelar");
+    QPushButton *btGravar = Make<QPushButton>("FlatButton2", "&Gravar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton1", "&Cancelar");
 
 private:
     void BuildLayout();

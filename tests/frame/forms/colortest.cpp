@@ -125,8 +125,8 @@ TEST_F(ColorDialog, StoresAThemeAndGivesItBackAtLogin)
     answers.Expect("Configurar Cores", [](QWidget *window) {
         auto *dialog = static_cast<TGrlColorDlg *>(window);
         SavePicture(dialog, "colors");
-        dialog->FlatComboBox2->setCurrentText("Azuis");
-        Q_EMIT dialog->FlatComboBox2->activated(dialog->FlatComboBox2->currentIndex());
+        dialog->cbTema->setCurrentText("Azuis");
+        Q_EMIT dialog->cbTema->activated(dialog->cbTema->currentIndex());
         EXPECT_EQ(dialog->texts[0]->text(), "#0065CE");
         SavePicture(dialog, "colors-blue");
         QTest::mouseClick(dialog->btOk, Qt::LeftButton);

@@ -45,11 +45,11 @@ TEST_F(Login, EntersByKeyboardAlone)
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
         SavePicture(&dialog, "login", 2);
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClick(dialog.Edit1, Qt::Key_Return);
-        EXPECT_EQ(dialog.focusWidget(), dialog.Edit2);
-        QTest::keyClicks(dialog.Edit2, "segredo");
-        QTest::keyClick(dialog.Edit2, Qt::Key_Return);
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClick(dialog.edUtilizador, Qt::Key_Return);
+        EXPECT_EQ(dialog.focusWidget(), dialog.edPalavraPasse);
+        QTest::keyClicks(dialog.edPalavraPasse, "segredo");
+        QTest::keyClick(dialog.edPalavraPasse, Qt::Key_Return);
     });
     EXPECT_TRUE(dialog.Exec());
     EXPECT_EQ(CurrentUserCode(), ana);
@@ -61,10 +61,10 @@ TEST_F(Login, ConnectsAgainAfterTheServerWasAway)
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
         TDatabase::Main().Disconnect();
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClick(dialog.Edit1, Qt::Key_Return);
-        QTest::keyClicks(dialog.Edit2, "segredo");
-        QTest::keyClick(dialog.Edit2, Qt::Key_Return);
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClick(dialog.edUtilizador, Qt::Key_Return);
+        QTest::keyClicks(dialog.edPalavraPasse, "segredo");
+        QTest::keyClick(dialog.edPalavraPasse, Qt::Key_Return);
     });
     EXPECT_TRUE(dialog.Exec());
     EXPECT_EQ(CurrentUserCode(), ana);
@@ -74,12 +74,12 @@ TEST_F(Login, ThirdRefusalEndsTheDialog)
 {
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
-        dialog.BitBtn1->click();
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClicks(dialog.Edit2, "errada");
-        dialog.BitBtn1->click();
-        EXPECT_EQ(dialog.Edit2->selectedText(), "errada") << "the next entry replaces it";
-        dialog.BitBtn1->click();
+        dialog.btEntrar->click();
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClicks(dialog.edPalavraPasse, "errada");
+        dialog.btEntrar->click();
+        EXPECT_EQ(dialog.edPalavraPasse->selectedText(), "errada") << "the next entry replaces it";
+        dialog.btEntrar->click();
     });
     answers.Expect("Tem de escrever o \"Login\" do utilizador.");
     answers.Expect("\"Login\" de utilizador ou \"Password\" invalido(a).");
@@ -94,14 +94,14 @@ TEST_F(Login, WaitShowsOnTheButton)
         CheckLogin("ana", "errada");
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClicks(dialog.Edit2, "segredo");
-        dialog.BitBtn1->click();
-        EXPECT_FALSE(dialog.BitBtn1->isEnabled());
-        EXPECT_TRUE(dialog.BitBtn1->text().startsWith("Aguarde"));
-        QTest::keyClicks(dialog.Edit1, "x");
-        EXPECT_TRUE(dialog.BitBtn1->isEnabled()) << "another user does not wait";
-        dialog.BitBtn2->click();
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClicks(dialog.edPalavraPasse, "segredo");
+        dialog.btEntrar->click();
+        EXPECT_FALSE(dialog.btEntrar->isEnabled());
+        EXPECT_TRUE(dialog.btEntrar->text().startsWith("Aguarde"));
+        QTest::keyClicks(dialog.edUtilizador, "x");
+        EXPECT_TRUE(dialog.btEntrar->isEnabled()) << "another user does not wait";
+        dialog.btCancelar->click();
     });
     answers.Expect("Voltar a tentar dentro de");
     EXPECT_FALSE(dialog.Exec());
@@ -119,9 +119,9 @@ TEST_F(Login, SessionThatIsLeftOpenStaysOpen)
         SCOPED_TRACE(c.answer);
         TPasswordDlg dialog;
         answers.Expect("Mercalo", [&](QWidget *) {
-            QTest::keyClicks(dialog.Edit1, "ana");
-            QTest::keyClicks(dialog.Edit2, "segredo");
-            dialog.BitBtn1->click();
+            QTest::keyClicks(dialog.edUtilizador, "ana");
+            QTest::keyClicks(dialog.edPalavraPasse, "segredo");
+            dialog.btEntrar->click();
         });
         answers.Expect("Desligar a sessão anterior?", c.answer);
         EXPECT_EQ(dialog.Exec(), c.enters);
@@ -152,9 +152,9 @@ TEST_F(Login, NewUserChoosesAPassword)
     ExecSQL("UPDATE USERS SET USR_REDEF_PASSWD = '1' WHERE LOGIN = 'ana'");
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClicks(dialog.Edit2, "segredo");
-        dialog.BitBtn1->click();
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClicks(dialog.edPalavraPasse, "segredo");
+        dialog.btEntrar->click();
     });
     answers.Expect("Definir Password", [](QWidget *window) {
         auto *set = qobject_cast<TGrlLoginSetDlg *>(window);
@@ -202,8 +202,8 @@ TEST_F(Login, ForgottenPasswordIsRecovered)
     ChangePassword(ana, "segredo", {.type = 5}, "12-AB-34");
     TPasswordDlg dialog;
     answers.Expect("Mercalo", [&](QWidget *) {
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClick(dialog.Edit1, Qt::Key_Return);
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClick(dialog.edUtilizador, Qt::Key_Return);
         EXPECT_TRUE(dialog.lbRecover->isVisible());
         dialog.lbRecover->click();
     });
@@ -326,9 +326,9 @@ TEST_F(Login, SupervisorAuthorisesOnTheSpot)
         EXPECT_TRUE(dialog->lbOperacao->isVisible());
         EXPECT_TRUE(dialog->lbOperacao->text().contains("Apagar linha"));
         for (const auto &[login, password] : {std::pair("ana", "segredo"), std::pair("rui", "chave")}) {
-            dialog->Edit1->setText(login);
-            dialog->Edit2->setText(password);
-            dialog->BitBtn1->click();
+            dialog->edUtilizador->setText(login);
+            dialog->edPalavraPasse->setText(password);
+            dialog->btEntrar->click();
         }
     });
     answers.Expect("Este utilizador não é supervisor.");

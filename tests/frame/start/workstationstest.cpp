@@ -122,10 +122,10 @@ TEST_F(Workstations, UserTakesTheOwnSessionOver)
 
     TPasswordDlg dialog;
     answers.Expect("Utilizador", [&](QWidget *) {
-        QTest::keyClicks(dialog.Edit1, "ana");
-        QTest::keyClick(dialog.Edit1, Qt::Key_Return);
-        QTest::keyClicks(dialog.Edit2, Password);
-        QTest::keyClick(dialog.Edit2, Qt::Key_Return);
+        QTest::keyClicks(dialog.edUtilizador, "ana");
+        QTest::keyClick(dialog.edUtilizador, Qt::Key_Return);
+        QTest::keyClicks(dialog.edPalavraPasse, Password);
+        QTest::keyClick(dialog.edPalavraPasse, Qt::Key_Return);
     });
     answers.Expect("Este utilizador já está ligado.\r\rDesligar a sessão anterior?", "Sim");
     EXPECT_TRUE(dialog.Exec());

@@ -77,21 +77,21 @@ TEST_F(ArticleCard, ANewArticleTakesTwoPressesAndTheNextMayCopyIt)
     Type(card.Descricao, "Cafe moido");
     Choose(card.Unidades, card.Unidades->findText("kg"));
     SavePicture(&card, "article-new");
-    EXPECT_EQ(card.FlatButton2->text(), "&Guardar artigo");
-    card.FlatButton2->click();
+    EXPECT_EQ(card.btGuardar->text(), "&Guardar artigo");
+    card.btGuardar->click();
     EXPECT_EQ(card.chkLote->text(), "Lotes");
     TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "-2,505");
-    card.FlatButton2->click();
+    card.btGuardar->click();
 
     Type(card.Descricao, "Cafe em grao");
     answers.Expect("\"Referência Interna\" já existe.");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(card.Descricao->text(), "Cafe em grao");
     Type(card.Referencia, "GRAO");
     card.chkVarias->click();
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_TRUE(card.isVisible());
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_FALSE(card.isVisible());
 
     const TArticle first = LoadArticle(IdOf("CAFE")).value();
@@ -134,13 +134,13 @@ TEST_F(ArticleCard, SavesOnlyWhatTheUserChanged)
         control->setFocus();
     QWheelEvent scrolling({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(untouched.lstIvas, &scrolling);
-    untouched.FlatButton2->click();
+    untouched.btGuardar->click();
     EXPECT_EQ(Stored(id).Columns(), before);
 
     TFichaArtigoDlg &card = Edit(id);
     SetColumns(id, {{"ULTIMO_PRECO_CUSTO1", 2.34567}, {"STOCK_EXISTENTE", 10}});
     Type(card.stock_minimo, "3");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(Stored(id).Number("STOCK_MINIMO"), 3);
     EXPECT_EQ(LoadArticle(id)->cost1, 2.34567) << "a purchase was posted while the card was open";
     EXPECT_EQ(LoadArticle(id)->stock, 10);
@@ -166,23 +166,23 @@ TEST_F(ArticleCard, AFailedSaveLeavesWhatWasTyped)
     TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, "7");
     SetColumns(id, {{"REFERENCIA_COD_BARRAS", "222"}});
     answers.Expect("Outro utilizador alterou entretanto \"Referência código barras\".");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(card.Referencia_CodBarras->text(), "111");
     EXPECT_EQ(Price(id), 0);
 
     Type(card.Referencia_CodBarras, " 222");
     Change(id, [](TArticle &article) { article.prices[0].price1 = 6; });
     answers.Expect("Outro utilizador alterou entretanto \"Preço: ");
-    card.FlatButton2->click();
+    card.btGuardar->click();
 
     Change(id, [](TArticle &article) { article.prices[0].price1 = 7; });
     Type(card.Descricao, "Outro");
     AddDocument("CLI", {}, {{"ID_ARTIGO", id}});
     answers.Expect("\"Descrição\" não pode ser alterada");
-    card.FlatButton2->click();
+    card.btGuardar->click();
 
     Type(card.Descricao, "Artigo A");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_FALSE(card.isVisible());
 }
 
@@ -219,7 +219,7 @@ TEST_F(ArticleCard, FieldsDependOnEachOther)
     copied.fill(Qt::red);
     QApplication::clipboard()->setImage(copied);
     card.FOTOGRAFIA->Colar1->trigger();
-    card.FlatButton2->click();
+    card.btGuardar->click();
     const TArticle saved = LoadArticle(id).value();
     EXPECT_EQ(saved.type + saved.category, "S");
     EXPECT_FALSE(saved.movesStock);
@@ -240,7 +240,7 @@ TEST_F(ArticleCard, ShowsThePricesOfTheMarginBeforeTheSave)
     Type(card.ultimo_preco_custo1, "4");
     card.Referencia->setFocus();
     EXPECT_EQ(ShownPrice(card), 6);
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(Price(id), 6);
 }
 
@@ -298,7 +298,7 @@ TEST_F(ArticleCard, SecondThoughtsLeaveTheTypedPrices)
     EXPECT_EQ(ShownPrice(card, 0), 12);
     Choose(card.lstTipoComp, int(TComposite::BeforeSale));
     EXPECT_EQ(ShownPrice(card, 0), 86);
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(Price(id), 86);
     EXPECT_EQ(Price(id, second), 90);
 }
@@ -317,17 +317,17 @@ TEST_F(ArticleCard, BecomesABatchArticleOnlyWithABatch)
     answers.Expect("transforma este artigo num artigo de lote", "Sim");
     answers.Expect("Ficha de Lote", [](QWidget *window) {
         auto &dialog = static_cast<TFichaLoteDlg &>(*window);
-        EXPECT_FALSE(dialog.FlatButton2->isEnabled());
+        EXPECT_FALSE(dialog.btGravar->isEnabled());
         Choose(dialog.LOTES, 0);
         EXPECT_EQ(dialog.DESCRICAO->text(), "Ano | Origem | Data lote | Data validade");
         SavePicture(window, "article-batch");
-        dialog.FlatButton2->click();
+        dialog.btGravar->click();
     });
     card.chkLote->click();
     EXPECT_EQ(card.QTD_POR_DIST->Value(), 8);
     answers.Expect("Neste artigo existem Lotes com quantidade ou em estado ativo.");
     card.chkLote->click();
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_TRUE(LoadArticle(id)->hasBatches);
 }
 
@@ -354,14 +354,14 @@ TEST_F(ArticleCard, ComponentsAreChosenAndPriced)
         dialog.FPesquisa->clear();
         TypeCell(dialog.DBGrid2, 0, TFichaCompostoDLG::Quantity, "0");
         answers.Expect("inferior ou igual a zero?", "Cancelar");
-        dialog.FlatButton1->click();
+        dialog.btGuardar->click();
         TypeCell(dialog.DBGrid2, 0, TFichaCompostoDLG::Quantity, "2");
         SavePicture(window, "article-composition");
-        dialog.FlatButton1->click();
+        dialog.btGuardar->click();
     });
     card.btDefComp->click();
     EXPECT_EQ(ShownPrice(card), 7);
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::AtSale);
     EXPECT_EQ(Price(id), 7);
 }
@@ -391,13 +391,13 @@ TEST_F(ArticleCard, ACompositionGoesWithTheKindThatWasNeverSaved)
     Choose(card.lstTipoComp, int(TComposite::BeforeSale));
     answers.Expect("Ficha de Composição", [](QWidget *window) {
         auto &dialog = static_cast<TFichaCompostoDLG &>(*window);
-        dialog.FlatButton4->click();
-        dialog.FlatButton1->click();
+        dialog.btAcrescentar->click();
+        dialog.btGuardar->click();
     });
     card.btDefComp->click();
     EXPECT_EQ(LoadComposition(id).size(), 1);
     answers.Expect("Sair sem guardar", "Sim");
-    card.FlatButton1->click();
+    card.btFechar->click();
     EXPECT_TRUE(LoadComposition(id).isEmpty());
 }
 
@@ -410,9 +410,9 @@ TEST_F(ArticleCard, AKindChosenAtAnotherWorkstationKeepsItsComposition)
     ExecSQL("UPDATE COMPOSTO SET QUANTIDADE = 5");
     Choose(card.lstTipoComp, int(TComposite::No));
     answers.Expect("Outro utilizador alterou entretanto \"Composto\".");
-    card.FlatButton2->click();
+    card.btGuardar->click();
     Choose(card.lstTipoComp, int(TComposite::ChoiceGroup));
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_FALSE(card.isVisible());
     EXPECT_EQ(LoadArticle(id)->composite, TComposite::BeforeSale);
     EXPECT_EQ(LoadComposition(id).value(0).quantity, 5);
@@ -427,9 +427,9 @@ TEST_F(ArticleCard, UnfitComponentsGoOnlyWithTheSave)
     TFichaCompostoDLG dialog(LoadArticle(id).value(), false, nullptr);
     dialog.show();
     EXPECT_TRUE(dialog.lbNoAlter->isVisible());
-    EXPECT_FALSE(dialog.FlatButton4->isEnabled());
+    EXPECT_FALSE(dialog.btAcrescentar->isEnabled());
     EXPECT_EQ(LoadComposition(id).size(), 2);
-    dialog.FlatButton1->click();
+    dialog.btGuardar->click();
     EXPECT_EQ(LoadComposition(id).size(), 1);
 }
 
@@ -479,7 +479,7 @@ TEST_F(ArticleCard, ConsultsEachArticleWithItsOwnMovements)
         SavePicture(preview, "article-print");
         preview->close();
     });
-    card.FlatButton2->click();
+    card.btGuardar->click();
     EXPECT_EQ(PrintedArticle(card).last().lines.first()[1].text, "10,00");
 
     card.btRegSeg->click();
@@ -492,7 +492,7 @@ TEST_F(ArticleCard, CompatibleArticlesArePickedAndUnlinked)
 {
     const int id = AddArticle("A");
     const int other = AddArticle("B");
-    EXPECT_FALSE(Edit(id).FlatButton5->isEnabled());
+    EXPECT_FALSE(Edit(id).btCompativeis->isEnabled());
     ASSERT_TRUE(SetAppProp("CFG_ARTIGOS", {.prop1 = "1"}, AppPropOwner::Everybody));
     TFichaArtigoDlg &card = Edit(id);
     answers.Expect("Artigos Compativeis", [&](QWidget *window) {
@@ -504,7 +504,7 @@ TEST_F(ArticleCard, CompatibleArticlesArePickedAndUnlinked)
         list.btEliminar->click();
         list.close();
     });
-    card.FlatButton5->click();
+    card.btCompativeis->click();
     EXPECT_FALSE(RowExists("SELECT 1 FROM ARTIGOS_COMPATIVEIS"));
     EXPECT_TRUE(LoadArticle(other));
 
@@ -514,6 +514,6 @@ TEST_F(ArticleCard, CompatibleArticlesArePickedAndUnlinked)
         static_cast<TGrlEdicao *>(window)->btNovo->click();
         window->close();
     });
-    card.FlatButton6->click();
+    card.btPublicacoes->click();
     EXPECT_EQ(ReadValue("SELECT ID_ARTIGO FROM ARTIGOS_PUBLIC_TECNICAS"), id);
 }

@@ -76,13 +76,13 @@ TEST_F(ArticleLists, ArticlesAreMadeChangedAndDeletedWhileUnused)
         ExpectWindow<TFichaArtigoDlg>("Ficha de artigo", [](TFichaArtigoDlg &card) {
             QTest::keyClicks(card.Referencia, "NOVO");
             QTest::keyClicks(card.Descricao_abreviada, "Novo");
-            card.FlatButton2->click();
+            card.btGuardar->click();
         });
         list.btNovo->click();
         EXPECT_EQ(rows.Value("REFERENCIA"), "NOVO") << "although the card was closed after its first press";
         ExpectWindow<TFichaArtigoDlg>("Ficha de artigo", [](TFichaArtigoDlg &card) {
             QTest::keyClicks(card.Referencia_CodBarras, "560");
-            card.FlatButton2->click();
+            card.btGuardar->click();
         });
         list.btEditar->click();
         EXPECT_EQ(rows.Value("REFERENCIA_COD_BARRAS"), "560");
@@ -121,8 +121,8 @@ TEST_F(ArticleLists, AnArticleIsFoundByItsWordsAndCopied)
 
         ExpectWindow<TFichaArtigoDlg>("Ficha de artigo", [](TFichaArtigoDlg &card) {
             QTest::keyClicks(card.Referencia, "2");
-            card.FlatButton2->click();
-            card.FlatButton2->click();
+            card.btGuardar->click();
+            card.btGuardar->click();
         });
         list.findChild<QAction *>("Oper_Duplicar")->trigger();
         copy = list.QueryEdicao->Value("ID_ARTIGO").toInt();

@@ -35,19 +35,19 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
             Type(card.FMorada, "Rua Direita, 1");
             Type(card.FEmail, "geral@padaria.pt");
             Type(card.DESCONTO, "2,5");
-            card.FlatRadioButton2->click();
+            card.rbSuspenso->click();
             answers.Expect("não foi indicado o consentimento", "Sim");
             SavePicture(&card, "client-card");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
 
             EXPECT_EQ(card.FNumero->value(), 2);
             EXPECT_EQ(card.FMorada->text(), "");
-            EXPECT_TRUE(card.FlatRadioButton5->isChecked());
+            EXPECT_TRUE(card.rbSemLimite->isChecked());
             card.chkVarias->click();
             Type(card.FNome, "Bodegas Ruiz");
             Type(card.FContribuinte, "esB12345678");
             QTest::keyClicks(card.lstNacion, "Espanha");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
         });
         Click(list.btNovo);
         EXPECT_EQ(list.QueryEdicao->Value("CONTRIBUINTE"), "B12345678") << "the list stands on the new client";
@@ -60,7 +60,7 @@ TEST_F(ClientCard, TwoAreMadeOneIsChangedAndOneDeletedFromTheList)
         EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "<sem consentimento>");
         ExpectCard([&](TFichaClienteDlg &card) {
             card.chkConsMail->click();
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
         });
         Click(list.btEditar);
         EXPECT_EQ(list.QueryEdicao->Value("EMAIL_CONS"), "geral@padaria.pt");
@@ -118,16 +118,16 @@ TEST_F(ClientCard, ACopyKeepsTheTermsButNotTheConsent)
     Type(card.FMorada, "Rua A");
     Type(card.DESCONTO, "5");
     card.chkConsMail->click();
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
 
     Type(card.FContribuinte, "500000000");
     Type(card.FMorada, "Rua B");
     Type(card.FTelefone, "239 000 000 / 239 000 001");
     answers.Expect("\"Telefone\" não pode ter mais de 20 caracteres.");
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     EXPECT_EQ(card.FTelefone->text(), "239 000 000 / 239 000 001");
     Type(card.FTelefone, "");
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     const TClient copy = LoadClient(card.SavedKey()).value();
     EXPECT_EQ(copy.number, 2);
     EXPECT_EQ(copy.discount, 5);
@@ -152,7 +152,7 @@ TEST_F(ClientCard, AnInvoiceIssuedMeanwhileFixesTheIdentity)
         Type(card.findChild<QLineEdit *>(c.control), c.typed);
         InsertRow("DOC_CAB_CLI", {{"ID_EMPRESA", 1}, {"CODIGO_TIPO", 1}, {"CODIGO_CLIENTE", code}, {"NUMERO", code}});
         answers.Expect(c.said);
-        Click(card.FlatButton2);
+        Click(card.btGuardar);
         EXPECT_EQ(card.SavedKey(), 0);
     }
 }
@@ -161,17 +161,17 @@ TEST_F(ClientCard, ATypedLimitLimitsTheCredit)
 {
     TFichaClienteDlg card({TCardMode::New});
     card.show();
-    ASSERT_TRUE(card.FlatRadioButton5->isChecked());
+    ASSERT_TRUE(card.rbSemLimite->isChecked());
     Type(card.FLCredito, "500");
     card.FNome->setFocus();
-    EXPECT_TRUE(card.FlatRadioButton1->isChecked());
+    EXPECT_TRUE(card.rbConcedido->isChecked());
     Type(card.FLCredito, "0");
     card.FNome->setFocus();
-    EXPECT_TRUE(card.FlatRadioButton5->isChecked()) << "it was the wrong client";
-    card.FlatRadioButton2->click();
+    EXPECT_TRUE(card.rbSemLimite->isChecked()) << "it was the wrong client";
+    card.rbSuspenso->click();
     Type(card.FLCredito, "600");
     card.FNome->setFocus();
-    EXPECT_TRUE(card.FlatRadioButton2->isChecked()) << "a suspended credit stays so";
+    EXPECT_TRUE(card.rbSuspenso->isChecked()) << "a suspended credit stays so";
 }
 
 TEST_F(ClientCard, AWrongTaxNumberIsMarkedAndSurvivesEnter)
@@ -182,7 +182,7 @@ TEST_F(ClientCard, AWrongTaxNumberIsMarkedAndSurvivesEnter)
     QTest::keyClick(card.FContribuinte, Qt::Key_Return);
     EXPECT_TRUE(card.FContribuinte->property("refused").toBool());
     answers.Expect("\"NIF\" incorreto.", [](QWidget *question) { QTest::keyClick(question, Qt::Key_Return); });
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     EXPECT_EQ(card.SavedKey(), 0);
     EXPECT_EQ(card.FContribuinte->text(), "501442601");
 }
@@ -222,7 +222,7 @@ TEST_F(ClientCard, SavedUntouchedLeavesTheRowAsItWas)
     TFichaClienteDlg card({TCardMode::Edit, code});
     card.show();
     EXPECT_EQ(card.FVendedor->currentText(), "Geral") << "out of use, but his";
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     EXPECT_EQ(card.SavedKey(), code);
     EXPECT_EQ(RowOf(code), before);
 }
@@ -239,7 +239,7 @@ TEST_F(ClientCard, ChoicesGoByKeyAndCanBeEmptied)
     card.show();
     QTest::keyClick(card.FVendedor, Qt::Key_Down);
     QTest::keyClick(card.COND_PAG, Qt::Key_Delete);
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     EXPECT_EQ(RowOf(code)["CODIGO_VENDEDOR"], 3);
     EXPECT_TRUE(RowOf(code)["CODIGO_COND_PAG"].isNull());
 }
@@ -253,13 +253,13 @@ TEST_F(ClientCard, WorkOfAnotherWorkstationIsNotUndone)
     Type(card.FTelefone, "333");
     Type(card.FContacto, "Dona Rosa");
     answers.Expect("Outro utilizador alterou entretanto \"Telefone\".");
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     ASSERT_TRUE(card.isVisible());
     EXPECT_EQ(card.FTelefone->text(), "333");
     EXPECT_EQ(LoadClient(code)->contact, "");
 
     Type(card.FTelefone, "");
-    Click(card.FlatButton2);
+    Click(card.btGuardar);
     const TClient stored = LoadClient(code).value();
     EXPECT_EQ(stored.contact, "Dona Rosa");
     EXPECT_EQ(stored.phone + stored.fax, "111222");
@@ -292,12 +292,12 @@ TEST_F(ClientCard, WalksTheListAndLogsEachClientShownOrPrinted)
                 SavePicture(&preview, "client-card-print");
                 save(preview);
             });
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
             Click(card.btRegSeg);
             EXPECT_EQ(card.FNome->text(), "X17 (pseudonimizado)");
-            EXPECT_TRUE(card.FlatButton2->isHidden());
+            EXPECT_TRUE(card.btGuardar->isHidden());
             Click(card.btRegSeg);
-            EXPECT_FALSE(card.FlatButton2->isHidden());
+            EXPECT_FALSE(card.btGuardar->isHidden());
             EXPECT_FALSE(card.btUltReg->isEnabled());
         });
         Click(list.btFicha);
@@ -356,8 +356,8 @@ TEST_F(ClientCard, DeletingAContactSparesItsTwin)
         answers.Expect("Confirma Eliminar", "Sim");
         Click(list.btEliminar);
     });
-    Click(card.FlatButton4);
+    Click(card.btContactos);
     EXPECT_EQ(ReadValue("SELECT COUNT(*) FROM CLI_CONTACTOS"), 1);
-    Click(card.FlatButton1);
+    Click(card.btFechar);
     EXPECT_EQ(ProtectionLog(), QStringList{"3 Ficha consultada Ana"});
 }

@@ -28,7 +28,7 @@ protected:
     ~CompanyTest() override { qunsetenv("MERCALO_DATA"); }
 
     static QVariant Value(const char *column) { return GetFldVal("EMPRESA", "ID_EMPRESA = 1", column); }
-    static void Save(TConfiguracaoEmpresaDlg &form) { QTest::mouseClick(form.FlatButton7, Qt::LeftButton); }
+    static void Save(TConfiguracaoEmpresaDlg &form) { QTest::mouseClick(form.btGuardar, Qt::LeftButton); }
 
     QTemporaryDir data;
 };

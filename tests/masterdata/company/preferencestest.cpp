@@ -50,12 +50,12 @@ TEST_F(PreferencesTest, AUserWhoIsNotListedEditsEverybodys)
     SetCurrentUser(77);
     TDocPosCfgDlg form;
     form.show();
-    EXPECT_EQ(form.FlatComboBox4->currentText(), "<Todos>");
+    EXPECT_EQ(form.cbUtilizador->currentText(), "<Todos>");
     form.chkImportExtra->click();
     form.Refer->button(int(TReferenceKind::Barcode))->click();
     answers.Expect("Mudar de utilizador sem guardar as alterações?");
-    form.FlatComboBox4->setCurrentIndex(1);
-    EXPECT_EQ(form.FlatComboBox4->currentText(), "<Todos>");
+    form.cbUtilizador->setCurrentIndex(1);
+    EXPECT_EQ(form.cbUtilizador->currentText(), "<Todos>");
     Save(form);
     EXPECT_TRUE(InvoicingPreferences().importExtra);
     EXPECT_EQ(InvoicingPreferences().sales.reference, TReferenceKind::Barcode);

@@ -23,12 +23,12 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
             Type(card.FLocalidade, "Águeda");
             answers.Expect("\"NIF\" incorreto.", "Sim");
             answers.Expect("\"Nome\" é obrigatório.");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
             EXPECT_EQ(card.focusWidget(), card.FNome);
             Type(card.FNome, "Parafusos do Vouga");
             SavePicture(&card, "supplier-card");
             answers.Expect("\"NIF\" incorreto.", "Sim");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
 
             EXPECT_EQ(card.Tipo->currentText(), "");
             EXPECT_EQ(card.Tipo->itemText(0), "Ferragens");
@@ -39,7 +39,7 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
             answers.Expect("O número de Fornecedor \"1\" já se encontra atribuído", "Sim");
             answers.Expect("\"NIF\" incorreto.", "Sim");
             answers.Expect("O NIF \"123\" já se encontra atribuído", "Sim");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
         });
         Click(list.btNovo);
         EXPECT_EQ(list.QueryEdicao->Value("NUMERO"), 2);
@@ -49,7 +49,7 @@ TEST_F(SupplierCard, TwoAreMadeOneIsChangedAndPicked)
         ExpectCard([&](TFichaFornecedorDlg &card) {
             Type(card.FEmail, "vendas@vouga.pt");
             Type(card.FLCredito, "1500,5");
-            Click(card.FlatButton2);
+            Click(card.btGuardar);
         });
         Click(list.btEditar);
         Click(list.btSelec);
@@ -73,7 +73,7 @@ TEST_F(SupplierCard, ACopyIsMadeAndThenSavedUntouched)
     Type(card.Tipo->lineEdit(), "Tintas");
     for (const char *name : {"Tintas Beira", "Tintas Minho"}) {
         Type(card.FNome, name);
-        Click(card.FlatButton2);
+        Click(card.btGuardar);
     }
     const TParams key{{"CODIGO_FORNECEDOR", card.SavedKey()}};
     UpdateRow("FORNECEDORES", key, {{"DESCONTO", 1.23456}, {"CODIGO_BANCO", 77}, {"FAX", {}}});
@@ -86,7 +86,7 @@ TEST_F(SupplierCard, ACopyIsMadeAndThenSavedUntouched)
 
     TFichaFornecedorDlg again({TCardMode::Edit, card.SavedKey()});
     again.show();
-    Click(again.FlatButton2);
+    Click(again.btGuardar);
     EXPECT_EQ(again.SavedKey(), card.SavedKey());
     EXPECT_EQ(row(), before);
 }
@@ -99,8 +99,8 @@ TEST_F(SupplierCard, PseudonymisedIsOnlyShown)
     EXPECT_EQ(card.FNome->text(), name + " (pseudonimizado)");
     EXPECT_TRUE(card.FNome->isReadOnly());
     EXPECT_FALSE(card.Tipo->isEnabled());
-    EXPECT_TRUE(card.FlatButton2->isHidden());
-    Click(card.FlatButton1);
+    EXPECT_TRUE(card.btGuardar->isHidden());
+    Click(card.btFechar);
     EXPECT_EQ(ProtectionLog(), QStringList());
 }
 

@@ -31,10 +31,10 @@ public:
     {
         setWindowTitle("Ficha de cliente");
         lstNacion->addItems({"Portugal", "Espanha"});
-        SetModalResult(FlatButton2, mrOk);
-        SetDefaultButton(FlatButton2);
-        SetCancelButton(FlatButton1);
-        SetModalResult(FlatButton1, mrCancel);
+        SetModalResult(btGravar, mrOk);
+        SetDefaultButton(btGravar);
+        SetCancelButton(btCancelar);
+        SetModalResult(btCancelar, mrCancel);
         BuildLayout();
     }
 
@@ -54,8 +54,8 @@ public:
     QLineEdit *FLCredito = Make<QLineEdit>("FLCredito");
     QCheckBox *FBloqueado = Make<QCheckBox>("FBloqueado", "Bloqueado");
     QLineEdit *unused = Make<QLineEdit>("unused");
-    QPushButton *FlatButton1 = Make<QPushButton>("FlatButton1", "&Cancelar");
-    QPushButton *FlatButton2 = Make<QPushButton>("FlatButton2", "&Gravar");
+    QPushButton *btCancelar = Make<QPushButton>("FlatButton1", "&Cancelar");
+    QPushButton *btGravar = Make<QPushButton>("FlatButton2", "&Gravar");
 
     bool mayClose = true;
 
@@ -86,7 +86,7 @@ private:
                 Group{"Contacto", Fields{{"Nome", FContacto}, {"Telefone", FCTel}}},
                 Group{"Situação de crédito", Fields{{"Limite", FLCredito}}, FBloqueado},
             },
-            Row{Stretch, FlatButton2, FlatButton1},
+            Row{Stretch, btGravar, btCancelar},
         });
     }
 };
@@ -166,10 +166,10 @@ TEST(Form, KeysAndButtonsEndIt)
         {"Ctrl+Enter in a field presses the default button",
          [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Return, Qt::ControlModifier); }, mrOk},
         {"Enter on a button presses that one",
-         [](TCard *card) { card->FlatButton1->setFocus(), QTest::keyClick(card->FlatButton1, Qt::Key_Return); },
+         [](TCard *card) { card->btCancelar->setFocus(), QTest::keyClick(card->btCancelar, Qt::Key_Return); },
          mrCancel},
         {"Esc", [](TCard *card) { QTest::keyClick(card->FNome, Qt::Key_Escape); }, mrCancel},
-        {"a click", [](TCard *card) { QTest::mouseClick(card->FlatButton2, Qt::LeftButton); }, mrOk},
+        {"a click", [](TCard *card) { QTest::mouseClick(card->btGravar, Qt::LeftButton); }, mrOk},
         {"the window's own button", [](TCard *card) { card->close(); }, mrCancel},
     };
     for (const auto &c : cases) {

@@ -75,12 +75,12 @@ TEST_F(SupplierAccount, BalancesAndStatementAgree)
 
     SetDay({2026, 3, 31});
     TAnaliseFornDlg &account = Open();
-    const std::string pending = Printed(account.FlatButton1, "supplier-statement-pending");
+    const std::string pending = Printed(account.btImprimir, "supplier-statement-pending");
     EXPECT_THAT(pending, HasSubstr("Período de 31-03-2025 até 31-03-2026 (Pendentes)"));
     EXPECT_THAT(pending, Not(HasSubstr("Pagamento")));
-    account.FlatCheckBox1->click();
+    account.chkTodos->click();
     account.DocDataDe->SetDate({2026, 3, 1});
-    const std::string all = Printed(account.FlatButton1, "supplier-statement");
+    const std::string all = Printed(account.btImprimir, "supplier-statement");
     EXPECT_THAT(all, HasSubstr("Saldo anterior 900,00"));
     EXPECT_THAT(all, HasSubstr("Pagamento 2026/000002 10,00 1 080,00 Nota de Crédito 2026/000001"));
     EXPECT_THAT(all, HasSubstr("75,00 1 005,00 Recibo Agrupado"));
@@ -185,7 +185,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
         Choose(payment.MODO_PAG, "Cheque");
         Type(payment.DESCR_PAGAM, "Cheque 123");
         Type(payment.VALOR, "200");
-        Click(payment.FlatButton4);
+        Click(payment.btGuardar);
         EXPECT_TRUE(payment.isVisible());
         Type(payment.VALOR, "2,54");
         SavePicture(&payment, "supplier-payment");
@@ -193,7 +193,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
     });
     answers.Expect("tem a data 01-02-2026, anterior à do documento Fatura 2026/000001, de 02-03-2026", "Sim");
     answers.Expect("positivo e igual ou inferior ao Máx.");
-    const std::string printed = Printed(account.FlatButton7, "supplier-payment-print");
+    const std::string printed = Printed(account.btLiquidar, "supplier-payment-print");
     EXPECT_THAT(printed, HasSubstr("Pagamento Nº 2026/000002 Data Emissão 01-02-2026 Fornecedor 1 Armazéns do Norte"));
     EXPECT_THAT(printed, HasSubstr("Descrição Cheque 123"));
     EXPECT_THAT(printed, HasSubstr("Fatura 2026/000001 02-03-2026 132,54 2,54"));
@@ -204,7 +204,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
 
     ClickRow(account.DBGridPagam, 1);
     answers.Expect("Pagamento Nº 2026/000002", "Sim");
-    Click(account.FlatButton5);
+    Click(account.btAnular);
     EXPECT_EQ(Settlement(invoice), "4: 30");
     EXPECT_EQ(Shown(account.DBGridPagam, {2}), "2026/000001");
 }
@@ -246,9 +246,9 @@ TEST_F(SupplierAccount, PaysTheMarkedInvoicesTogether)
         enter("30\n0\n2,5\n");
         EXPECT_EQ(Shown(payment.DBGridDump, {3, 4}), "30,00 30,00; 20,00 0,00; 10,00 2,50");
         SavePicture(&payment, "supplier-payment-grouped");
-        Click(payment.FlatButton4);
+        Click(payment.btGuardar);
     });
-    Click(account.FlatButton7);
+    Click(account.btLiquidar);
     EXPECT_EQ(Settlement(third), "3: 30");
     EXPECT_EQ(Settlement(second), "1: 0");
     EXPECT_TRUE(account.DBGridLista->GoToKey(first));
@@ -262,9 +262,8 @@ TEST_F(SupplierAccount, ButtonsFollowRightAndState)
     const int payment = Pay({invoice}, {1});
     const auto enabled = [this] {
         TAnaliseFornDlg &account = Open();
-        account.FlatCheckBox1->click();
-        return std::vector{account.FlatButton7->isEnabled(), account.FlatButton5->isEnabled(),
-                           account.Impre->isEnabled()};
+        account.chkTodos->click();
+        return std::vector{account.btLiquidar->isEnabled(), account.btAnular->isEnabled(), account.Impre->isEnabled()};
     };
     EXPECT_EQ(enabled(), (std::vector{true, true, true}));
 
@@ -294,10 +293,10 @@ TEST_F(SupplierAccount, PurchasesByArticle)
     EXPECT_EQ(analysis.DBGridLista->model()->columnCount(), 7);
     SavePicture(&analysis, "supplier-purchases");
     EXPECT_THAT(
-        Printed(analysis.FlatButton3, "supplier-purchases-grouped"),
+        Printed(analysis.btImprAgrupado, "supplier-purchases-grouped"),
         HasSubstr(
             "31-03-2026 (Agrupado) Referência Descrição Quantidade Total MARTELO Martelo de orelhas 8 35,00 PAO"));
     analysis.DocDataDe->SetDate({2026, 4, 1});
     analysis.DocDataAte->SetDate({2026, 4, 1});
-    EXPECT_THAT(Printed(analysis.FlatButton1, "supplier-purchases-print"), HasSubstr("VINHO Vinho tinto 7 7,00"));
+    EXPECT_THAT(Printed(analysis.btImprimir, "supplier-purchases-print"), HasSubstr("VINHO Vinho tinto 7 7,00"));
 }

@@ -198,7 +198,7 @@ TEST_F(Batches, OneThatOwesGoodsIsNamedToWhoeverFillsAnother)
     UpdateRow("LOTES_DUMP", {{"ID_LOTES_DUMP", second}}, {{"LOTE_QTD", 4}, {"REFERENCIA_LOTE", "L2"}});
     TDistLotesDlg window;
     window.show();
-    Click(window.FlatButton4);
+    Click(window.btAtualizar);
     ClickRow(window.DBGrid2, 1);
     ASSERT_EQ(window.DBGrid2->Key(), second);
 
@@ -243,7 +243,7 @@ TEST_F(Batches, InTheirWindow)
     NewBatch(bread);
     TDistLotesDlg window;
     window.show();
-    Click(window.FlatButton4);
+    Click(window.btAtualizar);
     EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "PAO 100; VINHO 100");
     for (const auto &[typed, found] : {std::pair("pa", "PAO 100"), {"vi", "VINHO 100"}}) {
         Click(window.FPesquisa);

@@ -146,28 +146,28 @@ TEST_F(Composing, InItsWindow)
     AddComposite("ANOS", {{hammer, 1}});
     TComporDecomporDlg window;
     window.show();
-    Choose(window.FlatComboBox1, "DESCRI");
-    Type(window.FlatEdit1, "cabaz c");
-    Click(window.FlatButton5);
-    EXPECT_EQ(window.Label4->text(), "4");
+    Choose(window.cbPesquisa, "DESCRI");
+    Type(window.edPesquisa, "cabaz c");
+    Click(window.btCompor);
+    EXPECT_EQ(window.lbMaximo->text(), "4");
     EXPECT_FALSE(window.DBGrid1->isEnabled());
     SavePicture(&window, "composing");
 
     Issue(ClientType::Invoice, bakery, {{.article = wine, .quantity = 1, .batch = batch}});
     answers.Expect("A quantidade máxima que pode ser usada é: 3");
-    Click(window.FlatButton4);
-    QTest::keyClick(window.FlatSpinEditFloat1, Qt::Key_Down);
-    QTest::keyClick(window.FlatSpinEditFloat1, Qt::Key_Return);
+    Click(window.btIniciar);
+    QTest::keyClick(window.edQuantidade, Qt::Key_Down);
+    QTest::keyClick(window.edQuantidade, Qt::Key_Return);
     EXPECT_EQ(Shown(window.DBGrid1, {0, 4}), "CABAZ 2,9");
 
-    Click(window.FlatButton3);
+    Click(window.btDecompor);
     QTest::keyClick(&window, Qt::Key_Escape);
-    EXPECT_TRUE(window.isVisible() && window.FlatButton3->isEnabled());
+    EXPECT_TRUE(window.isVisible() && window.btDecompor->isEnabled());
 
     ExpectWindow<TGrlConsulta>("", [](TGrlConsulta &conditions) { Click(conditions.tbAplicar); });
     ExpectWindow<TGrlEdicao>("Composição dos artigos", [](TGrlEdicao &list) {
         EXPECT_EQ(list.QueryEdicao->RecordCount(), 2);
         list.close();
     });
-    Click(window.FlatButton2);
+    Click(window.btComposicao);
 }

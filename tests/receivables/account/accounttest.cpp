@@ -66,7 +66,7 @@ protected:
             EXPECT_TRUE(GrlImpres->Paginas->Pages()->SavePdf(file, "Extrato"));
             preview->close();
         });
-        window.FlatButton2->click();
+        window.btImprimir->click();
         return PdfTexts(file).join(' ').remove(" €");
     }
     static void TypeReason(QWidget *box)
@@ -181,10 +181,10 @@ TEST_F(ClientAccount, TheWindowUndoesAPaymentAndThenItsInvoice)
     SavePicture(&window, "client-account");
 
     answers.Expect("Recibo Nº 2601000001", TypeReason);
-    window.FlatButton1->click();
+    window.btAnularRecibo->click();
     EXPECT_EQ(window.SaldoActual->text(), AmountText(144.84));
-    EXPECT_FALSE(window.FlatButton1->isEnabled());
-    EXPECT_TRUE(window.FlatButton3->isEnabled());
+    EXPECT_FALSE(window.btAnularRecibo->isEnabled());
+    EXPECT_TRUE(window.btVer->isEnabled());
 
     window.DBGridLista->selectRow(1);
     window.TODOS->click();
@@ -224,7 +224,7 @@ TEST_F(ClientAccount, AnEntryIsWrittenWithTheKeyboard)
 {
     TClientesCCDlg window(garage, nullptr);
     window.show();
-    for (const QPushButton *button : {window.btAnular, window.FlatButton1, window.FlatButton3})
+    for (const QPushButton *button : {window.btAnular, window.btAnularRecibo, window.btVer})
         EXPECT_FALSE(button->isEnabled());
     const auto type = [&window](const QString &text) {
         QTest::keyClicks(window.focusWidget(), text);

@@ -145,11 +145,11 @@ TEST_F(LabelsTest, QueueKeepsWholeReferencesAndFinishedLines)
 
     dialog.DBGrid1->GoTo(0, TBarrasDlg::Quantity);
     TypeInto(&dialog, "8");
-    dialog.FlatButton1->click();
+    dialog.btFechar->click();
     EXPECT_EQ(Queue().first(), "PNEU-205-55-R16-91V-INVERNO 124.23 8 MN");
 
     SetCurrentUser(2);
-    EXPECT_FALSE(TBarrasDlg().FlatButton4->isEnabled());
+    EXPECT_FALSE(TBarrasDlg().btEliminar->isEnabled());
 }
 
 TEST_F(LabelsTest, TellsBeforePrintingWhatWillNotScan)
@@ -161,9 +161,9 @@ TEST_F(LabelsTest, TellsBeforePrintingWhatWillNotScan)
     QueueLabel(hammer, 20, options, "EF");
     TBarrasDlg dialog;
     dialog.show();
-    dialog.SpinEdit1->setValue(5);
+    dialog.spPrimeira->setValue(5);
     answers.Expect("lixa (Lixa): o código só aceita", "Sim");
-    dialog.FlatButton2->click();
+    dialog.btImprimir->click();
 
     const QString file = Printed(printer);
     const QStringList sheets = PdfTexts(file);
@@ -174,7 +174,7 @@ TEST_F(LabelsTest, TellsBeforePrintingWhatWillNotScan)
     EXPECT_EQ(CodeOnPage(file, 2, 300), "MARTELO");
 
     answers.Expect("Confirma eliminar todos os registos?", "Sim");
-    dialog.FlatButton4->click();
+    dialog.btEliminar->click();
     EXPECT_EQ(Queue(), QStringList());
 }
 
@@ -184,13 +184,13 @@ TEST_F(LabelsTest, MailingPrintsTheFilteredClientsInTheirOrder)
     AddClient("Ágata Padeira");
     TMailDlg dialog;
     dialog.show();
-    dialog.Edit3->setText("100%");
-    EXPECT_FALSE(dialog.FlatButton2->isEnabled());
-    dialog.Edit3->setText("pad");
-    dialog.FlatComboBox2->setCurrentText("Nome");
+    dialog.edNome->setText("100%");
+    EXPECT_FALSE(dialog.btImprimirTodos->isEnabled());
+    dialog.edNome->setText("pad");
+    dialog.cbOrdem2->setCurrentText("Nome");
     SavePicture(&dialog, "addresslabels");
     answers.Expect("todos os Clientes 2", "Sim");
-    dialog.FlatButton2->click();
+    dialog.btImprimirTodos->click();
     EXPECT_TRUE(PdfTexts(Printed(printer)).value(0).contains(QRegularExpression("^Ágata Padeira .* Padaria Central ")));
 }
 

@@ -30,12 +30,12 @@ TEST_F(Rankings, ClientsGoByTaxNumberWithoutTheFinalConsumer)
               "(501964843) Padaria Central 143,20 286,40 $; (245678905) Oficina do Largo 57,24 114,48 $");
     SavePicture(&window, "best-clients");
     EXPECT_THAT(window.lbNota->text().toStdString(), HasSubstr("Só documentos com NIF"));
-    const auto chart = Printed(window.FlatButton3, "best-clients-chart");
+    const auto chart = Printed(window.btGrafico, "best-clients-chart");
     EXPECT_THAT(chart, HasSubstr("Data de 01-03-2026 até 31-03-2026 (só documentos com NIF"));
     EXPECT_TRUE(window.Chart().title.contains("percentagens do total dos que estão listados"));
 
     Type(window.DocDataDe, "05-03-2026");
-    const auto list = Printed(window.FlatButton1, "best-clients-list");
+    const auto list = Printed(window.btImprimir, "best-clients-list");
     EXPECT_THAT(list, HasSubstr("Padaria Central -1,00"));
     EXPECT_THAT(list, HasSubstr("só documentos com NIF"));
     EXPECT_TRUE(window.Chart().title.contains("percentagens do total dos que estão acima de zero"));
@@ -64,7 +64,7 @@ TEST_F(Rankings, SuppliersAreBoundedByValueAndType)
     ShowMarch(window);
     const auto values = [&window] { return Shown(window.dbgDocum, {3}); };
     EXPECT_EQ(values(), "170,00; 164,00");
-    window.FlatCheckBox2->click();
+    window.chkComIVA->click();
     EXPECT_EQ(values(), "187,22; 170,00");
     SavePicture(&window, "best-suppliers");
     const struct
@@ -78,7 +78,7 @@ TEST_F(Rankings, SuppliersAreBoundedByValueAndType)
         Type(window.ValorDe, c.least);
         Type(window.ValorAte, c.most);
         Type(window.edFiltro, c.type);
-        Click(window.FlatButton4);
+        Click(window.btAtualizar);
         EXPECT_EQ(values(), c.values);
     }
 }
@@ -93,7 +93,7 @@ TEST_F(Rankings, OfAPartlyGatheredPurchaseTheRestCounts)
     TMapasFornDlg window(nullptr);
     ShowMarch(window);
     EXPECT_EQ(Shown(window.dbgDocum, {3}), "60,00");
-    window.FlatCheckBox2->click();
+    window.chkComIVA->click();
     EXPECT_EQ(Shown(window.dbgDocum, {3}), "65,30");
 }
 
@@ -117,6 +117,6 @@ TEST_F(Rankings, ArticlesGoByProfitQuantityOrValue)
         EXPECT_EQ(chart.labels.value(0), c.first);
         const QString picture = "best-articles-" + QString::number(c.mode);
         SavePicture(&window, picture);
-        EXPECT_THAT(Printed(window.FlatButton1, picture + "-printed"), HasSubstr(c.printed));
+        EXPECT_THAT(Printed(window.btImprimir, picture + "-printed"), HasSubstr(c.printed));
     }
 }

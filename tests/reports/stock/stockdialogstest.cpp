@@ -82,11 +82,11 @@ TEST_F(StockDialogsTest, PriceListPrintsTwoListsInTwoCurrencies)
     dialog.DESC_PRECO2->SetKey(trade);
     SavePicture(&dialog, "pricelistdialog");
     answers.Expect("Não pode escolher dois preços iguais.");
-    dialog.FlatButton4->click();
+    dialog.btImprimir->click();
 
     dialog.DESC_PRECO2->SetKey(LoadPriceLists().first().priceList);
     answers.Expect("Preçário", KeepsPage(page, "pricelist"));
-    dialog.FlatButton4->click();
+    dialog.btImprimir->click();
     const auto second = [](double price) { return FormatMask(Company().mask2, price); };
     EXPECT_EQ(page.last(),
               QStringList({"MARTELO", "Martelo de orelhas", Price(10), second(20), Price(8), second(16)}).join('|'));
@@ -150,9 +150,9 @@ TEST_F(StockDialogsTest, CountSheetOfAWarehouseHasItsBatchesAndItsArticles)
     TDataSet &rows = *dialog.DBGridSel->Rows;
     EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"PAO", "VINHO", "MARTELO", "UVA", "VINHO"}));
     SavePicture(&dialog, "countsheetdialog");
-    dialog.FlatCheckBox1->click();
+    dialog.chkSemLocalizacao->click();
     EXPECT_EQ(Column(rows, "REFERENCIA"), QStringList({"MARTELO", "UVA", "VINHO"}));
-    dialog.FlatCheckBox1->click();
+    dialog.chkSemLocalizacao->click();
     dialog.armazem->setCurrentIndex(dialog.armazem->findData(cellar));
     Q_EMIT dialog.armazem->KeyChosen(cellar);
     answers.Expect("Inventário", KeepsPage(page, "countsheet"));

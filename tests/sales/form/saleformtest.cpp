@@ -354,16 +354,16 @@ TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
     SetCompany({{"CB_PESOVALOR", false}});
     AddArticle("00713", "Queijo curado", 18, Reduced);
     New();
-    ASSERT_TRUE(form->entry->FlatRadioButton1->isChecked());
+    ASSERT_TRUE(form->entry->rbInterna->isChecked());
     Press(Qt::Key_B, Qt::AltModifier);
-    ASSERT_EVENTUALLY(form->entry->FlatRadioButton3->isChecked());
+    ASSERT_EVENTUALLY(form->entry->rbCodBarras->isChecked());
     ScanInto(form.get(), BreadCode);
     Type(WineCode + '\n');
     EXPECT_EQ(Lines(), "1 PAO, 1 VINHO");
 
-    form->entry->FlatRadioButton3->setFocus(Qt::TabFocusReason);
+    form->entry->rbCodBarras->setFocus(Qt::TabFocusReason);
     Press(Qt::Key_Left);
-    EXPECT_TRUE(form->entry->FlatRadioButton2->hasFocus()) << "one more option lies ahead";
+    EXPECT_TRUE(form->entry->rbFornecedor->hasFocus()) << "one more option lies ahead";
 
     int scans = 2;
     for (QWidget *control = form->nextInFocusChain(); control != form.get(); control = control->nextInFocusChain()) {
@@ -1195,7 +1195,7 @@ TEST_F(SaleForm, ACashierNeedsASupervisorToTakeAnythingBack)
     ASSERT_EVENTUALLY(answers.Heard().size() == 3);
     answers.Expect("Confirma cancelar documento?", "Sim");
     answers.Expect("", refuse);
-    form->FlatButton5->click();
+    form->btCancelar->click();
     EXPECT_TRUE(form->isVisible());
     EXPECT_DOUBLE_EQ(ShownTotal(), 12.30);
 }
@@ -1211,14 +1211,14 @@ TEST_F(SaleForm, AnIssuedInvoiceKeepsItsLinesAndAnAlteredOneIsOnlyShown)
     Type(form->terms->edVossaRef, "REQ 12");
     SavePicture(form.get(), "sale-edit");
     answers.Expect("Sair sem guardar as alterações?", "Não");
-    form->FlatButton5->click();
+    form->btCancelar->click();
     EXPECT_EQ(Stored(Save()).clientReference, "REQ 12");
     EXPECT_EQ(Stored(invoice).lines.rows.size(), 1u);
 
     ExecSQL("UPDATE DOC_CAB_CLI SET VALOR_TOTAL1 = 1");
     Open(invoice, TSaleMode::Edit);
     EXPECT_EQ(form->windowTitle(), "Consultar documento [Fatura]");
-    EXPECT_FALSE(form->btnGuardar->isVisible() || form->FlatButton7->isVisible());
+    EXPECT_FALSE(form->btnGuardar->isVisible() || form->btEmitir->isVisible());
     Press(Qt::Key_Return, Qt::ControlModifier);
 }
 
@@ -1231,7 +1231,7 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
     Type(form->terms->lstMatric, "aa-12-bb");
     SavePicture(form.get(), "sale-guide");
     answers.Expect("Imprimir mesmo assim?", "Não");
-    form->FlatButton7->click();
+    form->btEmitir->click();
     const int guide = form->Sale().doc.code;
     EXPECT_EQ(Stored(guide).vehicle, "AA-12-BB");
     EXPECT_FALSE(Stored(guide).printed);
@@ -1245,7 +1245,7 @@ TEST_F(SaleForm, AGuideWithoutItsCodeIsPrintedOnlyOnInsistence)
     Type(form->terms->CodIdent, "at123");
     answers.Expect("O código está certo?", "Sim");
     answers.Expect("Guia de Transporte", [](QWidget *preview) { preview->close(); });
-    form->FlatButton7->click();
+    form->btEmitir->click();
     EXPECT_EQ(Stored(guide).transportCode, "AT123");
     EXPECT_TRUE(form->Sale().doc.lines.pricing.includesVAT) << "the lines are still shown as they were";
 }
@@ -1474,7 +1474,7 @@ TEST_F(SaleForm, AQuickListSellsItsLastScanAndWhatALabelWeighs)
     AddArticle("12345", "Queijo da serra", 18, Reduced);
     ExecSQL("UPDATE ARTIGOS SET REFERENCIA_FORNECEDOR = REFERENCIA WHERE REFERENCIA <> '12345'");
     New();
-    form->entry->FlatRadioButton2->click();
+    form->entry->rbFornecedor->click();
     answers.Expect("Lançamento Rápido", [](QWidget *dialog) {
         for (const char *label : {"2812345003205", "2812345004103", "PAO", "PAO"})
             ScanInto(dialog, label);
@@ -1607,7 +1607,7 @@ TEST_F(SaleForm, AWordInANumbersPlaceIsExplainedWhateverIsClicked)
     New();
     Type("MARTELO\n");
     for (QAbstractButton *clicked : {static_cast<QAbstractButton *>(form->entry->chkDocIsento),
-                                     static_cast<QAbstractButton *>(form->entry->FlatRadioButton3)}) {
+                                     static_cast<QAbstractButton *>(form->entry->rbCodBarras)}) {
         SCOPED_TRACE(clicked->objectName().toStdString());
         GoTo(0, Quantity);
         Type("vinho");

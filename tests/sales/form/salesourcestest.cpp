@@ -240,13 +240,13 @@ TEST_F(SaleSources, TheAssistantOrdersTheMarkedArticlesOrAll)
             {{"FORNECEDOR", supplier}});
     Show(NewSale({SupplierOrder}, ask));
     answers.Expect("Indicar o fornecedor");
-    form->FlatButton11->click();
+    form->btAssistente->click();
 
     for (const auto &[onlyMarked, lines] : {std::pair("Sim", 1), std::pair("Não", 2)}) {
         Show(Draft(SupplierOrder, supplier, {}));
         ExpectList("Artigos em falta do fornecedor", "REFERENCIA", {"MARTELO", "PAO"}, " ");
         answers.Expect("Inserir só os selecionados?", onlyMarked);
-        form->FlatButton11->click();
+        form->btAssistente->click();
         EXPECT_EQ(TotalQuantity(form->Sale().doc.lines), 4 * lines);
     }
 }
