@@ -443,10 +443,11 @@ bool TLineGrid::TakeScan()
         closeEditor(editor, QAbstractItemDelegate::NoHint);
     else if (editor)
         m_cells->TakeBackScan();
+    const QString &taken = scanned.isEmpty() ? typed : scanned;
     if (FinishCell())
-        onScan(scanned.isEmpty() ? typed : scanned);
+        onScan(taken);
     else
-        QApplication::beep();
+        GoToNewLineFor(taken);  // which names it
     return true;
 }
 

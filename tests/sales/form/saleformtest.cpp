@@ -349,6 +349,17 @@ TEST_F(SaleForm, WhatIsScannedOverAChoiceGroupPicksAnAlternativeOrIsSoldNext)
     }
 }
 
+TEST_F(SaleForm, ACodeThatIsScannedOverAnAmountThatCannotBeReadIsNamed)
+{
+    New();
+    Type(HammerCode + '\n');
+    GoTo(0, Quantity);
+    Type("12/3");
+    answers.Expect("O código " + BreadCode + " não foi lançado.");
+    ScanInto(form.get(), BreadCode);
+    EXPECT_EQ(Lines(), "1 MARTELO");
+}
+
 TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
 {
     SetCompany({{"CB_PESOVALOR", false}});
