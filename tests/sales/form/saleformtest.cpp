@@ -357,6 +357,8 @@ TEST_F(SaleForm, ACodeThatIsScannedOverAnAmountThatCannotBeReadIsNamed)
     Type("12/3");
     answers.Expect("O código " + BreadCode + " não foi lançado.");
     ScanInto(form.get(), BreadCode);
+    form->activateWindow();
+    Press(Qt::Key_Escape);
     EXPECT_EQ(Lines(), "1 MARTELO");
 }
 
