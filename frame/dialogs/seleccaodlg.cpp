@@ -326,15 +326,21 @@ void TSeleccaoDlg::SearchOnEnter()
 // In the place of what was sought before. Goods that are scanned before the client is chosen belong to the lines.
 void TSeleccaoDlg::SearchForScan(const QString &code)
 {
+    // While one of a few has to be chosen, what is none of them is the next article, and the search stays.
+    const bool choosesOfFew = !m_selection.articleCondition.isEmpty() && parentWidget();
+    if (choosesOfFew && !m_selection.HasArticle(code)) {
+        m_typing->stop();
+        SearchBox()->setText(m_selection.text);
+        HandDown(parentWidget(), code, true);
+        return;
+    }
     if (m_selection.ListsArticles()) {
         // It is a reference, and no reason to search by it the next time.
         m_remembersField = false;
         Pesquisa->setCurrentIndex(0);
         ShowSearchBox();
     }
-    // While one of a few has to be chosen, what is none of them is the next article.
-    const bool isNext = m_selection.articleCondition.isEmpty() ? !m_ambiguous.isEmpty() : !m_selection.HasArticle(code);
-    if (isNext && parentWidget()) {
+    if (!choosesOfFew && !m_ambiguous.isEmpty() && parentWidget()) {
         m_typing->stop();
         SearchBox()->setText(m_ambiguous);
         if (m_selection.text != m_ambiguous)

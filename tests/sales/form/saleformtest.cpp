@@ -336,15 +336,23 @@ TEST_F(SaleForm, WhatIsScannedOverAChoiceGroupPicksAnAlternativeOrIsSoldNext)
             auto *dialog = static_cast<TSeleccaoDlg *>(selection);
             QTest::keyClick(dialog->focusWidget(), Qt::Key_Down);
             const int chosen = dialog->QuerySel->Value("ID_ARTIGO").toInt();
-            for (const QString &code : {HammerCode, QString("PA"), QString("TINTO")})
-                ScanInto(dialog, code);
-            ASSERT_TRUE(dialog->isVisible()) << "which present it is";
+            const auto scanOthers = [&] {
+                for (const QString &code : {HammerCode, QString("PA"), QString("TINTO")})
+                    ScanInto(dialog, code);
+                ASSERT_TRUE(dialog->isVisible()) << "which present it is";
+            };
+            scanOthers();
             EXPECT_EQ(dialog->QuerySel->Value("ID_ARTIGO").toInt(), chosen);
+            QTest::keyClicks(dialog->FPesquisa, "VI");
+            ASSERT_EVENTUALLY(dialog->QuerySel->RecordCount() == 1);
+            scanOthers();
+            EXPECT_EQ(dialog->FPesquisa->text(), "VI");
+            EXPECT_EQ(dialog->QuerySel->RecordCount(), 1);
             ScanInto(dialog, BreadCode);
         });
         ScanInto(form.get(), "PRENDA");
         form->activateWindow();
-        ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO, 1 PA, 1 TINTO");
+        ASSERT_EVENTUALLY(Lines() == "1 PAO, 1 MARTELO, 1 PA, 1 TINTO, 1 MARTELO, 1 PA, 1 TINTO");
         EXPECT_EQ(GetAppProp("LAST_SEL_1").prop1, field);
     }
 }
