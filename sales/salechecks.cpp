@@ -362,7 +362,7 @@ static QString UnpricedWarnings(const TSale &sale, const std::set<int> &named)
 // A line below zero withholds nothing, so of an advance that it takes off the client withholds twice.
 static QString WithholdingWarnings(const TSale &sale)
 {
-    if (!Charges(sale) || sale.doc.totals.withholding.first == 0)
+    if (!Charges(sale) || sale.subscription != 0 || sale.doc.totals.withholding.first == 0)
         return {};
     QString warnings;
     for (const TDocLine &line : sale.doc.lines.rows) {

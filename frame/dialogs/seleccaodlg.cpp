@@ -127,7 +127,7 @@ int TSeleccaoDlg::ShowModal()
     if (QuerySel->IsEmpty())
         SearchForgivingly();
     else if (m_selection.ListsArticles() && m_selection.field == 0 && m_selection.match == TSelectionQuery::Whole)
-        m_ambiguous = m_selection.text;
+        m_isAmbiguous = !m_selection.text.isEmpty();
     return TGrlForm::ShowModal();
 }
 
@@ -327,8 +327,8 @@ void TSeleccaoDlg::SearchOnEnter()
 void TSeleccaoDlg::SearchForScan(const QString &code)
 {
     // While one of a few has to be chosen, what is none of them is the next article, and the search stays.
-    const bool choosesOfFew = !m_selection.articleCondition.isEmpty() && parentWidget();
-    if (choosesOfFew && !m_selection.HasArticle(code)) {
+    const bool isNext = m_selection.articleCondition.isEmpty() ? m_isAmbiguous : !m_selection.HasArticle(code);
+    if (isNext && parentWidget()) {
         m_typing->stop();
         SearchBox()->setText(m_selection.text);
         HandDown(parentWidget(), code, true);
@@ -340,19 +340,11 @@ void TSeleccaoDlg::SearchForScan(const QString &code)
         Pesquisa->setCurrentIndex(0);
         ShowSearchBox();
     }
-    if (!choosesOfFew && !m_ambiguous.isEmpty() && parentWidget()) {
-        m_typing->stop();
-        SearchBox()->setText(m_ambiguous);
-        if (m_selection.text != m_ambiguous)
-            SearchOnEnter();
-        HandDown(parentWidget(), code, true);
-        return;
-    }
     SearchBox()->selectAll();
     SearchBox()->insert(code);
     SearchOnEnter();
     if (m_selection.ListsArticles() && !QuerySel->IsEmpty())
-        m_ambiguous = code;
+        m_isAmbiguous = true;
     if (m_selection.ListsParties() && QuerySel->IsEmpty() && parentWidget()) {
         PesquisaChange();
         HandDown(parentWidget(), code, true);

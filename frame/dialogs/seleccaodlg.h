@@ -82,7 +82,7 @@ private:
     TSelectionQuery m_selection;
     QTimer *m_typing = Make<QTimer>("typing");
     int m_startAt = 0;
-    QString m_ambiguous;  // the reference of several lots or articles, one of which is being chosen
+    bool m_isAmbiguous = false;  // several lots or articles have the reference, and one of them is being chosen
     bool m_remembersField = false;
     bool m_pointed = false;  // a row was pointed at since the last search
     bool m_nextDescending = true;

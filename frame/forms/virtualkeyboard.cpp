@@ -295,8 +295,9 @@ private:
     bool DoubleClicks(QObject *object, const QMouseEvent &tap)
     {
         constexpr int Reach = 25;
-        const auto last = std::exchange(m_lastTap, TTap{tap.timestamp(), tap.globalPosition()});
-        if (!last || tap.button() != Qt::LeftButton
+        const auto last = std::exchange(m_lastTap, TTap{object, tap.timestamp(), tap.globalPosition()});
+        // The first one may have closed a window that stood before this one's.
+        if (!last || last->object != object || tap.button() != Qt::LeftButton
             || tap.timestamp() - last->time > quint64(QApplication::doubleClickInterval())
             || QLineF(last->place, tap.globalPosition()).length() > Reach)
             return false;
@@ -331,6 +332,7 @@ private:
 
     struct TTap
     {
+        const QObject *object;
         quint64 time;
         QPointF place;
     };

@@ -99,11 +99,13 @@ static void FillIfEmpty(QString &text, const QString &ofSource)
 }
 
 // What the user has typed stays, though a client brings back the project that every new sale starts with. That one says
-// nothing of this sale.
+// nothing of this sale. Older documents may name a project that is gone.
 static int ProjectFor(const TSale &sale, const TSourceDoc &source)
 {
-    const bool open = IsOneOf(sale.doc.project, {0, InvoicingPreferences().sales.project});
-    return open && source.doc.project != 0 ? source.doc.project : sale.doc.project;
+    return IsOneOf(sale.doc.project, {0, InvoicingPreferences().sales.project})
+                   && RowExists("SELECT 1 FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", source.doc.project}})
+               ? source.doc.project
+               : sale.doc.project;
 }
 
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TImportAsk &ask)

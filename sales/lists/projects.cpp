@@ -42,11 +42,11 @@ static QString PurchaseValues()
     using namespace SupplierType;
     // A guide stays in its project where the invoice that gathers it is in none.
     const QString listed = "K.PRJ_ID = D.PRJ_ID AND K.CODIGO_TIPO + 0 IN " + SQLList(Invoicing);
-    const QString total = Purchased::OwnTotal(listed);
-    return ValueColumns(-1, {ReturnNote, InternalIn, InternalOut, ConsignmentGuide}, total, Purchased::OwnVAT(listed),
-                        Purchased::OwnWithholding(listed),
+    return ValueColumns(-1, {ReturnNote, InternalIn, InternalOut, ConsignmentGuide}, Purchased::OwnTotal(listed),
+                        Purchased::OwnVAT(listed), Purchased::OwnWithholding(listed),
                         "IIF(D.CODIGO_TIPO IN " + SQLList(Invoicing) + ", "
-                            + SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#") + ", " + total + ")");
+                            + SignedPurchase("D.VALOR_TOTAL# - D.VALOR_LIQUIDADO#") + ", " + Purchased::OwnTotal()
+                            + ")");
 }
 
 static QString DocumentsSQL(int project)

@@ -183,7 +183,7 @@ TEST_F(ListingFigures, AProjectCountsEachPurchaseOnceAndWithoutVATWhole)
             EXPECT_EQ(
                 TReadReport::RowsOf(list, {"DESCRICAO", "VALDOC1", "VALSIVA1", "VALIVA1", "VALDIV1"}),
                 "Fatura 294 300 69 294; Fatura -24.6 -20 -4.6 -24.6; Fatura -70 -70 0 -70; Fatura -226 -200 -46 -226;"
-                " Guia de Remessa -10.6 -10 -0.6 -10.6; Guia de Remessa -11.3 -10 -1.3 -11.3; Nota de Débito 0 0 0 0");
+                " Guia de Remessa -10.6 -10 -0.6 -10.6; Guia de Remessa -11.3 -10 -1.3 0; Nota de Débito 0 0 0 0");
             EXPECT_TRUE(list.lb2Cab->text().contains("vendas 300,00 €, compras 310,00 €"))
                 << qPrintable(list.lb2Cab->text());
             list.close();

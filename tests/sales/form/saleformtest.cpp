@@ -318,6 +318,19 @@ TEST_F(SaleForm, WhatIsScannedWhileAnArticleIsChosenIsSoldToo)
     Press(Qt::Key_F3);
     form->activateWindow();
     ASSERT_EVENTUALLY(Lines() == "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO");
+
+    answers.Expect("Seleção de Artigo", [](QWidget *list) {
+        auto *dialog = static_cast<TSeleccaoDlg *>(list);
+        ScanInto(list, WineCode);
+        dialog->FPesquisa->selectAll();
+        QTest::keyClicks(dialog->FPesquisa, "MART");
+        ASSERT_EVENTUALLY(dialog->QuerySel->RecordCount() == 1);
+        ScanInto(list, BreadCode);
+        dialog->FSel->click();
+    });
+    Press(Qt::Key_F3);
+    form->activateWindow();
+    ASSERT_EVENTUALLY(Lines() == "1 VINHO, 1 PAO, 1 MARTELO, 1 VINHO, 1 PAO, 1 MARTELO, 1 PAO");
 }
 
 TEST_F(SaleForm, WhatIsScannedOverAChoiceGroupPicksAnAlternativeOrIsSoldNext)

@@ -82,18 +82,21 @@ TEST_F(SaleImport, AProjectComesWithItsQuoteUnlessAnotherWasTyped)
     const auto add = [](const char *code) {
         return InsertRow("PROJECTOS", {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", code}}, "PRJ_ID");
     };
-    const int usual = add("GERAL"), roof = add("TELHADO"), garden = add("JARDIM");
+    const int usual = add("GERAL"), roof = add("TELHADO"), garden = add("JARDIM"), gone = add("VELHO");
     const struct
     {
         int usual, ofQuote, typed, invoiced;
     } cases[] = {{0, roof, 0, roof},         {0, roof, garden, garden},     {0, 0, garden, garden},
-                 {usual, roof, usual, roof}, {usual, roof, garden, garden}, {usual, 0, usual, usual}};
+                 {usual, roof, usual, roof}, {usual, roof, garden, garden}, {usual, 0, usual, usual},
+                 {usual, gone, usual, usual}};
     for (const auto &c : cases) {
         SCOPED_TRACE(&c - cases);
         WritePreferences(AllUsers, {.sales = {.project = c.usual}});
         TSale quote = Draft(Quote, garage, {{hammer}});
         quote.doc.project = c.ofQuote;
         const int code = Issue(quote);
+        if (c.ofQuote == gone)
+            ExecSQL("DELETE FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", gone}});
         TSale invoice = NewSale({Invoice}, ask);
         EXPECT_EQ(invoice.doc.project, c.usual);
         invoice.doc.project = c.typed;
