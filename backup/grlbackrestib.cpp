@@ -61,7 +61,7 @@ void TGrlBackRestIB::BuildLayout()
             TabSel,
             {
                 Tab{"&Processo",
-                    Column{lbPassos, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
+                    Column{lbReparacao, Stretch, lbPasso, Fields{{"Total:", gOp1}, {"Em curso:", gOp2}}, Stretch}},
                 Tab{"&Configuração",
                     Column{
                         Group{"Arranque", Row{"Intervalo", seNDias, "dias", Space(16), cbAuto, cbNotificar, Stretch}},
@@ -90,7 +90,7 @@ void TGrlBackRestIB::ApplyMode()
     btDirectorio->setVisible(m_options.mayConfigure || mode == Mode::Restore);
     if (mode == Mode::Restore)
         btDirectorio->setText("Ficheiro &Origem");
-    lbPassos->setVisible(mode == Mode::Repair);
+    lbReparacao->setVisible(mode == Mode::Repair);
     ShowRepairSteps({});
     btFechar->setVisible(mode != Mode::UpdateCopy);
     btIniciar->setVisible(mode != Mode::UpdateCopy && mode != Mode::OlderData);
@@ -154,7 +154,7 @@ void TGrlBackRestIB::ShowRepairSteps(const QString &current)
     QString items;
     for (const QString &caption : RepairStepCaptions())
         items += "<li>" + (caption == current ? "<b>" + caption + "</b>" : caption) + "</li>";
-    lbPassos->setText("<ol>" + items + "</ol>");
+    lbReparacao->setText("<ol>" + items + "</ol>");
 }
 
 void TGrlBackRestIB::OnShow()

@@ -42,7 +42,7 @@ public:
     QTabWidget *TabSel = Make<QTabWidget>("TabSel");
     QLabel *lbCaminho = Make<QLabel>("lbCaminho");
     QLabel *lbFicheiro = Make<QLabel>("Label1");
-    QLabel *lbPassos = Make<QLabel>("Panel1");
+    QLabel *lbReparacao = Make<QLabel>("Panel1");
     QLabel *lbPasso = Make<QLabel>("lbPasso");
     QProgressBar *gOp1 = Make<QProgressBar>("gOp1");
     QProgressBar *gOp2 = Make<QProgressBar>("gOp2");
