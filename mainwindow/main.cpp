@@ -237,8 +237,6 @@ int main(int argc, char **argv)
     QApplication::setApplicationVersion(PROGRAM_VERSION);
     // Between two sessions no window is open.
     QApplication::setQuitOnLastWindowClosed(false);
-    // Between two letters for a list a slow hand also types an accent.
-    QApplication::setKeyboardInputInterval(1500);
     SpeakPortuguese(application);
     ApplyTheme(application);
     QApplication::setWindowIcon(ProgramIcon());

@@ -8,39 +8,13 @@
 #include "platform/forms/keys.h"
 #include "platform/paper/reporttext.h"
 
-#include <QApplication>
-#include <QStandardItemModel>
+#include <QAbstractItemView>
+#include <QKeyEvent>
 #include <QStyleOptionComboBox>
 #include <QToolButton>
 
-namespace {
-
-// Finds what is typed without regard to accents: a closed list gets the letters alone.
-class TEntries : public QStandardItemModel
-{
-public:
-    using QStandardItemModel::QStandardItemModel;
-
-    QModelIndexList match(const QModelIndex &start, int role, const QVariant &value, int hits,
-                          Qt::MatchFlags flags) const override
-    {
-        if (role != Qt::DisplayRole || !flags.testFlag(Qt::MatchStartsWith))
-            return QStandardItemModel::match(start, role, value, hits, flags);
-        const QString typed = FoldForSearch(value.toString());
-        for (int i = 0; i < rowCount(); ++i) {
-            const QModelIndex entry = index((start.row() + i) % rowCount(), 0);
-            if (FoldForSearch(entry.data().toString()).startsWith(typed))
-                return {entry};
-        }
-        return {};
-    }
-};
-
-}  // namespace
-
 TKeyCombo::TKeyCombo(QWidget *parent) : QComboBox(parent), btTabAux(new QToolButton(this))
 {
-    setModel(new TEntries(0, 1, this));
     // A long entry must not widen the card.
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(6);
@@ -132,6 +106,45 @@ void TKeyCombo::OpenTable()
     }
 }
 
+static constexpr quint64 LongestRest = 1500;  // within a name, in milliseconds
+
+bool TKeyCombo::TypesName(const QKeyEvent *key) const
+{
+    const bool isWithin = !m_typed.isEmpty() && key->timestamp() - m_typedAt <= LongestRest;
+    // A space that is typed alone opens the list.
+    return TypesText(key) && (key->key() != Qt::Key_Space || isWithin);
+}
+
+int TKeyCombo::EntryFor(const QKeyEvent *letter, int current)
+{
+    constexpr quint64 LongestSlip = 400;
+    const QString typed = FoldForSearch(letter->text());
+    const auto find = [this](const QString &name, int from) {
+        for (int i = 0; i < count(); ++i) {
+            const int entry = (from + i) % count();
+            if (FoldForSearch(itemText(entry)).startsWith(name))
+                return entry;
+        }
+        return -1;
+    };
+    const quint64 rest = letter->timestamp() - std::exchange(m_typedAt, letter->timestamp());
+    if (rest > LongestRest)
+        m_typed.clear();
+    const bool repeats = typed == m_typed;
+    // "22" is a rate of VAT.
+    if (!m_typed.isEmpty() && !(repeats && typed[0].isLetter())) {
+        if (const int entry = find(m_typed + typed, std::max(current, 0)); entry >= 0) {
+            m_typed += typed;
+            return entry;
+        }
+        if (!repeats && (rest <= LongestSlip || letter->key() == Qt::Key_Space))
+            return current;
+    }
+    m_typed = typed;
+    const int entry = find(typed, current + 1);
+    return entry >= 0 ? entry : current;
+}
+
 void TKeyCombo::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Delete) {
@@ -139,18 +152,36 @@ void TKeyCombo::keyPressEvent(QKeyEvent *event)
         Q_EMIT activated(-1);
     } else if (event->key() == Qt::Key_Insert && MayOpenTable()) {
         OpenTable();
-    } else if (TypesText(event) && (event->key() != Qt::Key_Space || !m_typing.hasExpired())) {
-        m_typing.setRemainingTime(QApplication::keyboardInputInterval());
-        // The space within a name must not open the list.
-        QKeyEvent letter(event->type(), Qt::Key_unknown, event->modifiers(), event->text());
-        QComboBox::keyPressEvent(&letter);
+    } else if (TypesName(event)) {
+        if (const int entry = EntryFor(event, currentIndex()); entry != currentIndex()) {
+            setCurrentIndex(entry);
+            Q_EMIT activated(entry);
+        }
     } else {
         QComboBox::keyPressEvent(event);
     }
 }
 
+void TKeyCombo::showPopup()
+{
+    m_typed.clear();
+    // The open list has the keyboard.
+    view()->installEventFilter(this);
+    QComboBox::showPopup();
+}
+
+bool TKeyCombo::eventFilter(QObject *, QEvent *event)
+{
+    const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (!key || !TypesName(key))
+        return false;
+    view()->setCurrentIndex(model()->index(EntryFor(key, view()->currentIndex().row()), modelColumn()));
+    return true;
+}
+
 void TKeyCombo::focusInEvent(QFocusEvent *event)
 {
+    m_typed.clear();
     btTabAux->setVisible(MayOpenTable());
     QComboBox::focusInEvent(event);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QComboBox>
-#include <QDeadlineTimer>
 #include <QVariantMap>
 
 #include <functional>
@@ -27,7 +26,8 @@ struct TChoices
 };
 
 // A pick list that knows its entries by their keys, so that equal texts stay apart. An entry that is no longer offered
-// is shown for as long as it is the chosen one. Delete leaves it without a choice; Insert opens its table.
+// is shown for as long as it is the chosen one. Delete leaves it without a choice; Insert opens its table. A typed name
+// is found open or closed, by a slow hand and without its accents; the same letter again leads to the next entry.
 class TKeyCombo : public QComboBox
 {
     Q_OBJECT
@@ -44,6 +44,9 @@ public:
     int Key() const { return currentData().toInt(); }
     void SetKey(int key);
 
+    void showPopup() override;
+    bool eventFilter(QObject *view, QEvent *event) override;
+
     QToolButton *btTabAux;
 
 Q_SIGNALS:
@@ -57,11 +60,14 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    bool TypesName(const QKeyEvent *key) const;
+    int EntryFor(const QKeyEvent *letter, int current);
     bool MayOpenTable() const;
     void OpenTable();
     void Offer(const TChoices &choices, const QList<std::pair<QString, int>> &entries);
 
     TChoices m_choices;
-    int m_offered = 0;        // the entries behind these are only in use
-    QDeadlineTimer m_typing;  // the next letter belongs to the same name
+    int m_offered = 0;  // the entries behind these are only in use
+    QString m_typed;    // the beginning of a name
+    quint64 m_typedAt = 0;
 };

@@ -8,6 +8,7 @@
 #include "screens/output/printedlist.h"
 #include "tests/masterdata/parties/partytest.h"
 #include "tests/support/picture.h"
+#include "tests/support/typing.h"
 
 #include <QAbstractItemView>
 
@@ -85,25 +86,55 @@ TEST_F(ClientCard, TheTypedCountryIsChosenWithAndWithoutItsAccents)
     TFichaClienteDlg card({TCardMode::New});
     card.show();
     TKeyCombo *list = card.lstNacion;
-    const auto type = [list](const QString &country) {
-        QWidget *control = list->view()->isVisible() ? static_cast<QWidget *>(list->view()) : list;
-        list->view()->keyboardSearch({});
-        for (const QChar c : country)
-            QTest::sendKeyEvent(QTest::Click, control, c == ' ' ? Qt::Key_Space : Qt::Key_unknown, c, Qt::NoModifier);
-    };
     ASSERT_GT(list->count(), 200);
     for (int i = 0; i < list->count(); ++i) {
         for (const QString &typed : {list->itemText(i), FoldedText(list->itemText(i))}) {
             list->SetKey(Portugal);
-            type(typed);
+            list->setFocus();
+            TypeAtPace(&card, typed + '\n', 100, 60);
             EXPECT_EQ(list->currentText(), list->itemText(i)) << qPrintable(typed);
         }
     }
-    for (const QString country : {"São Tomé e Príncipe", "Estónia"}) {
-        list->showPopup();
-        type(FoldedText(country));
-        QTest::keyClick(list->view(), Qt::Key_Return);
-        EXPECT_EQ(list->currentText(), country);
+}
+
+TEST_F(ClientCard, AListIsLedByLettersAtAnyPaceOpenAndClosed)
+{
+    TFichaClienteDlg card({TCardMode::New});
+    card.show();
+    const struct
+    {
+        TKeyCombo *list;
+        const char *typed;
+        quint64 pause;
+        const char *chosen;
+    } cases[] = {
+        {card.MODO_PAG, "cc", 90, "Cartão débito"},
+        {card.MODO_PAG, "cc", 650, "Cartão débito"},
+        {card.MODO_PAG, "ccc", 450, "Cheque"},
+        {card.MODO_PAG, "cch", 120, "Cheque"},
+        {card.MODO_PAG, "ch", 1300, "Cheque"},
+        {card.MODO_PAG, "cn", 120, "Cartão crédito"},
+        {card.MODO_PAG, "cn", 650, "N/A"},
+        {card.lstNacion, "costa rica", 100, "Costa Rica"},
+        {card.lstNacion, "coreia do n", 600, "Coreia do Norte"},
+        {card.lstNacion, "sao tome", 600, "São Tomé e Príncipe"},
+    };
+    for (const auto &c : cases) {
+        for (const bool open : {false, true}) {
+            SCOPED_TRACE(testing::Message() << c.typed << " each " << c.pause << " ms, open: " << open);
+            int heard = 0;
+            const auto connection = QObject::connect(c.list, &TKeyCombo::KeyChosen, [&heard](int key) { heard = key; });
+            c.list->setCurrentIndex(c.list->count() - 1);
+            c.list->setFocus();
+            if (open)
+                c.list->showPopup();
+            TypeAtPace(&card, c.typed, c.pause, 60);
+            // At once, while the last letter may still be of a scan.
+            QTest::keyClick(open ? static_cast<QWidget *>(c.list->view()) : c.list, Qt::Key_Return);
+            EXPECT_EQ(c.list->currentText(), c.chosen);
+            EXPECT_EQ(heard, c.list->Key());
+            QObject::disconnect(connection);
+        }
     }
 }
 
