@@ -18,6 +18,7 @@
 #include <QTextEdit>
 #include <QToolButton>
 
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -283,28 +284,40 @@ public:
         if (event->type() == QEvent::MouseButtonRelease && TakesText(focused)
             && (object == focused || focused->isAncestorOf(qobject_cast<QWidget *>(object))))
             Follow(focused);
-        if (event->type() == QEvent::MouseButtonDblClick)
-            m_lastTap.reset();
         // The widgets around the one that was hit hear of it too, but not from outside.
-        return event->type() == QEvent::MouseButtonPress && object->isWidgetType() && event->spontaneous()
-               && DoubleClicks(object, *static_cast<QMouseEvent *>(event));
+        const auto *finger = event->spontaneous() ? dynamic_cast<QMouseEvent *>(event) : nullptr;
+        const auto *list = finger ? qobject_cast<QAbstractItemView *>(object->parent()) : nullptr;
+        return list && object == list->viewport() && HoldsBack(object, *finger);
     }
 
 private:
-    // Qt forgets a tap when the next one is a pixel beside it, as those of a finger are.
-    bool DoubleClicks(QObject *object, const QMouseEvent &tap)
+    // Qt forgets a tap when the next one is a pixel beside it, as those of a finger are. The second one counts when the
+    // finger is lifted: it may close the list, and X11 tells nobody that a finger has left a window that is gone.
+    bool HoldsBack(QObject *list, const QMouseEvent &finger)
     {
         constexpr int Reach = 25;
-        const auto last = std::exchange(m_lastTap, TTap{object, tap.timestamp(), tap.globalPosition()});
-        // The first one may have closed a window that stood before this one's.
-        if (!last || last->object != object || tap.button() != Qt::LeftButton
-            || tap.timestamp() - last->time > quint64(QApplication::doubleClickInterval())
-            || QLineF(last->place, tap.globalPosition()).length() > Reach)
-            return false;
-        QMouseEvent second(QEvent::MouseButtonDblClick, tap.position(), tap.scenePosition(), tap.globalPosition(),
-                           tap.button(), tap.buttons(), tap.modifiers(), tap.pointingDevice());
-        QCoreApplication::sendEvent(object, &second);
-        return true;
+        const auto isNear = [&finger](const TTap &tap) {
+            return QLineF(tap.place, finger.globalPosition()).length() <= Reach;
+        };
+        if (finger.type() == QEvent::MouseButtonPress || finger.type() == QEvent::MouseButtonDblClick) {
+            const auto last = std::exchange(m_lastTap, TTap{list, finger.timestamp(), finger.globalPosition()});
+            const bool isSecond = last && last->list == list && finger.button() == Qt::LeftButton && isNear(*last)
+                                  && finger.timestamp() - last->time <= quint64(QApplication::doubleClickInterval());
+            m_second.reset(isSecond ? finger.clone() : nullptr);
+            return isSecond;
+        }
+        const bool moves = finger.type() == QEvent::MouseMove;
+        if (!m_second || (moves && isNear(*m_lastTap)))
+            return bool(m_second);
+        const auto second = std::move(m_second);
+        m_lastTap.reset();
+        // A finger that goes further away drags.
+        QMouseEvent tap(moves ? QEvent::MouseButtonPress : QEvent::MouseButtonDblClick, second->position(),
+                        second->scenePosition(), second->globalPosition(), second->button(), second->buttons(),
+                        second->modifiers(), second->pointingDevice());
+        const QPointer<QObject> there(list);
+        QCoreApplication::sendEvent(list, &tap);
+        return !there;
     }
 
     // Without a right button there is no other way to the menu of a list.
@@ -332,13 +345,14 @@ private:
 
     struct TTap
     {
-        const QObject *object;
+        const QObject *list;
         quint64 time;
         QPointF place;
     };
 
     QPointer<TGrlTeclaDlg> m_keyboard;
     std::optional<TTap> m_lastTap;
+    std::unique_ptr<QMouseEvent> m_second;  // held back
 };
 
 }  // namespace

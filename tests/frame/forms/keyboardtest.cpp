@@ -8,6 +8,7 @@
 #include <QPlainTextEdit>
 #include <QPointingDevice>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QTableWidget>
 #include <QTemporaryDir>
@@ -129,46 +130,60 @@ TEST_F(KeyboardTest, ListOffersItsMenu)
     EXPECT_EQ(menus, 1);
 }
 
-TEST_F(KeyboardTest, FingersDoubleClickWithoutHittingTheSamePixel)
+TEST_F(KeyboardTest, FingersDoubleClickOnAListOnceTheyAreLifted)
 {
-    QTableWidget list(4, 1, &form);
+    QTableWidget list(40, 1, &form);
     form.setGeometry(0, 0, 700, 300);
     list.resize(form.size());
-    list.setColumnWidth(0, 600);
+    list.setColumnWidth(0, 650);
     list.show();
     int opened = 0;
-    QObject::connect(&list, &QTableWidget::cellDoubleClicked, [&] { ++opened; });
+    bool isDown = false;
+    QObject::connect(&list, &QTableWidget::cellDoubleClicked, [&] {
+        ++opened;
+        EXPECT_FALSE(isDown) << "the list may close, and the finger's next tap would be lost";
+    });
     const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
-    const auto tap = [&screen](QWidget *on, const QPoint &at) {
+    const auto tap = [&](QWidget *on, const QPoint &at, const QPoint &roll) {
+        isDown = true;
         QTest::touchEvent(on, screen.get()).press(0, at);
-        QTest::touchEvent(on, screen.get()).release(0, at);
+        QTest::touchEvent(on, screen.get()).move(0, at + roll);
+        isDown = false;
+        QTest::touchEvent(on, screen.get()).release(0, at + roll);
     };
     const struct
     {
         const char *name;
         QList<QPoint> taps;
         int opened;
+        QPoint roll = {2, 1};
     } cases[] = {{"once", {{20, 10}}, 0},
                  {"beside it", {{20, 10}, {38, 14}}, 1},
                  {"on the same pixel", {{20, 10}, {20, 10}}, 1},
+                 {"rolling to the next row", {{20, 20}, {21, 20}}, 1, {0, 15}},
                  {"three times", {{20, 10}, {22, 11}, {25, 12}}, 1},
                  {"far away", {{20, 10}, {60, 10}}, 0},
+                 {"dragging", {{20, 10}, {21, 10}}, 0, {50, 0}},
                  {"on the next row", {{20, 24}, {20, 38}}, 0}};
     int x = 0;  // Each case is out of reach of the one before.
     for (const auto &c : cases) {
         opened = 0;
         for (const QPoint &at : c.taps)
-            tap(list.viewport(), at + QPoint(x, 0));
+            tap(list.viewport(), at + QPoint(x, 0), c.roll);
         EXPECT_EQ(opened, c.opened) << c.name;
-        x += 100;
+        x += 80;
     }
+    QScrollBar *bar = list.verticalScrollBar();
+    tap(bar, {5, 25}, {});
+    tap(bar, {6, 25}, {0, 20});
+    EXPECT_GT(bar->value(), 0) << "a second touch drags";
     list.hide();
 
     form.name->setFocus();
     ASSERT_TRUE(Shown());
     QPushButton *key = Key("o");
     for (const QPoint &at : {QPoint(10, 10), QPoint(14, 12), QPoint(11, 15)})
-        tap(key, at);
+        tap(key, at, {});
     EXPECT_EQ(form.name->text(), "ooo");
 }
 
