@@ -157,6 +157,12 @@ static QWidget *ControlFor(QObject *receiver)
 
 bool TScanGuard::eventFilter(QObject *object, QEvent *event)
 {
+    // By this notice of Enter an open list chooses, before the key itself comes.
+    if (event->type() == QEvent::ShortcutOverride && IsEnter(static_cast<QKeyEvent *>(event))) {
+        const QPointer<QObject> there(object);
+        GiveHeld();
+        return !there;
+    }
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
     auto *key = static_cast<QKeyEvent *>(event);
@@ -240,6 +246,12 @@ bool TScanGuard::Hold(QWidget *control, const QKeyEvent *key, bool isMadeUp)
 {
     if (TakesText(control))
         return false;
+    // Behind words that were of no use it is one of theirs.
+    if (key->key() == Qt::Key_Space) {
+        m_typed += key->text();
+        m_typedAt = m_now;
+        return true;
+    }
     m_held.reset(key->clone());
     m_heldFor = control;
     m_typedAt = m_now;

@@ -94,6 +94,20 @@ TEST(Message, AScannersEnterAnswersNothingAndAPersonsDoes)
     EXPECT_EQ(ShowGrlMessage("Apagar?", GrlKind::Confirmation, gbYes | gbNo), mrYes);
 }
 
+TEST(Message, ASpaceBetweenWordsTypedOverItAnswersNothingAndOneAloneDoes)
+{
+    Answers answers;
+    answers.Expect("Sem NIF?", [](QWidget *window) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+        for (const char key : std::string("Ana Reis"))
+            QTest::keyClick(window->focusWidget(), key);
+        ASSERT_TRUE(window->isVisible());
+        QTest::qWait(600);
+        QTest::keyClick(window->focusWidget(), ' ');
+    });
+    EXPECT_EQ(ShowGrlMessage("Sem NIF?", GrlKind::Confirmation, gbYes | gbNo), mrYes);
+}
+
 TEST(Message, AsksForALine)
 {
     Answers answers;

@@ -147,6 +147,19 @@ TEST_F(ArticleCard, SavesOnlyWhatTheUserChanged)
     EXPECT_EQ(Stored(id).Int("ART_EDIT_USER_ID"), 1);
 }
 
+TEST_F(ArticleCard, EnterTakesTheVatRateThatWasTypedIntoTheOpenList)
+{
+    TFichaArtigoDlg &card = Edit(AddArticle("A"));
+    for (const QString rate : {"16", "22", "9", "23"}) {
+        card.lstIvas->setFocus();
+        card.lstIvas->showPopup();
+        TypeAtPace(&card, rate, 90, 60);
+        // While the guard against scans still holds the last digit.
+        QTest::keyClick(card.lstIvas->view(), Qt::Key_Return);
+        EXPECT_TRUE(card.lstIvas->currentText().startsWith(rate + "%")) << qPrintable(card.lstIvas->currentText());
+    }
+}
+
 TEST_F(ArticleCard, AKindThatIsRefusedChangesNothing)
 {
     const int id = AddArticle("A");
