@@ -100,7 +100,7 @@ static void FillIfEmpty(QString &text, const QString &ofSource)
 
 // What the user has typed stays, though a client brings back the project that every new sale starts with. That one says
 // nothing of this sale. Older documents may name a project that is gone.
-static int ImportedProject(int own, int usual, int ofSource)
+int ImportedProject(int own, int usual, int ofSource)
 {
     return IsOneOf(own, {0, usual})
                    && RowExists("SELECT 1 FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", ofSource}})
