@@ -6,6 +6,7 @@
 #include "purchases/openlines.h"
 #include "purchases/purchaselines.h"
 #include "purchases/supplierdocstate.h"
+#include "sales/import/saleimport.h"
 #include "sales/salelines.h"
 
 // What was left of a consignment before the stored note, which is being written anew.
@@ -79,6 +80,8 @@ void ImportOrder(TPurchase &purchase, int order)
         }
     }
     purchase.doc.order = order;
+    purchase.doc.project =
+        ImportedProject(purchase.doc.project, InvoicingPreferences().purchases.project, doc->project);
     TakeOver(purchase, "Nota Encomenda nº " + QString::number(doc->issue.number), rows);
 }
 

@@ -100,23 +100,33 @@ static void FillIfEmpty(QString &text, const QString &ofSource)
 
 // What the user has typed stays, though a client brings back the project that every new sale starts with. That one says
 // nothing of this sale. Older documents may name a project that is gone.
-static int ProjectFor(const TSale &sale, const TSourceDoc &source)
+int ImportedProject(int own, int usual, int ofSource)
 {
-    return IsOneOf(sale.doc.project, {0, InvoicingPreferences().sales.project})
-                   && RowExists("SELECT 1 FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", source.doc.project}})
-               ? source.doc.project
+    return IsOneOf(own, {0, usual})
+                   && RowExists("SELECT 1 FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", ofSource}})
+               ? ofSource
+               : own;
+}
+
+// One guide of a month says nothing of the others.
+static int ProjectFor(const TSale &sale, const std::vector<TSourceDoc> &sources)
+{
+    const int project = sources.front().doc.project;
+    return std::ranges::all_of(sources, [=](const TSourceDoc &source) { return source.doc.project == project; })
+               ? ImportedProject(sale.doc.project, InvoicingPreferences().sales.project, project)
                : sale.doc.project;
 }
 
-static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, bool alone, TImportAsk &ask)
+static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
+                          TImportAsk &ask)
 {
     const auto chosen = AskLines(sale, source, ask);
     if (!chosen)
         return TRefusal{};
-    const int project = ProjectFor(sale, source);
+    const int project = ProjectFor(sale, sources);
     AdoptClient(sale, source, ask);
     sale.doc.project = project;
-    const bool takesTexts = !alone || Importa_Extra(sale, source, ask);
+    const bool takesTexts = sources.size() > 1 || Importa_Extra(sale, source, ask);
     if (const TVerdict refusal = IsCorrection(sale) ? AskReason(sale, source, ask) : TVerdict())
         return refusal;
 
@@ -154,7 +164,7 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
     if (const TVerdict refusal = FollowRegimeOf(filled, taken))
         return refusal;
     for (const TSourceDoc &source : sources) {
-        if (const TVerdict refusal = ImportOne(filled, source, sources.size() == 1, ask))
+        if (const TVerdict refusal = ImportOne(filled, source, sources, ask))
             return refusal;
         sale = filled;
     }

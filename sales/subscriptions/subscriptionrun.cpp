@@ -7,12 +7,14 @@
 
 QString DueCondition()
 {
-    // A last period may be invoiced after the end, but nobody who left long ago gets one.
+    // A last period may be invoiced after the end, but nobody who left long ago gets one. Who leaves with a month owes
+    // the invoice of its last day too, unless that is for a year ahead.
     constexpr int MonthsAfterEnd = 3;
     const QDate today = ServerNow().date();
     return QString(
                "A.ID_EMPRESA = %1 AND A.CODIGO_ESTADO = %2 AND A.DATA_EMISSAO <= %3"
-               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= %3 OR (A.DATA_FIM > A.DATA_EMISSAO AND A.DATA_FIM >= %4))")
+               " AND (A.DATA_FIM IS NULL OR A.DATA_FIM >= %3 OR (A.DATA_FIM >= %4 AND (A.DATA_FIM > A.DATA_EMISSAO"
+               " OR (A.DATA_FIM = A.DATA_EMISSAO AND A.NUMERO < 12 AND EXTRACT(DAY FROM A.DATA_FIM + 1) = 1))))")
         .arg(CurrentCompanyId())
         .arg(DocState::Open)
         .arg(SQLDate(today), SQLDate(today.addMonths(-MonthsAfterEnd)));

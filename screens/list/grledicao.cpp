@@ -197,8 +197,7 @@ QVariantList TGrlEdicao::Totals(const QList<int> &fields) const
 {
     QStringList expressions;
     QVariantList sums;
-    // Rows without a key are all here once they are counted.
-    const bool here = KeyFields().isEmpty() && QueryEdicao->Count() >= 0;
+    const bool here = QueryEdicao->AreAllHere();
     for (const int number : fields) {
         const TField &column = QueryEdicao->FieldByName(EditField(number).name);
         const int index = QueryEdicao->FieldIndex(column.name);

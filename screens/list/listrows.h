@@ -36,6 +36,8 @@ public:
 
     // The number of rows; -1 while they are being counted.
     int Count() const { return Active() && AllFetched() ? FetchedCount() : -1; }
+    // All rows are read and kept: going through them asks the database nothing.
+    bool AreAllHere() const { return Count() >= 0 && !m_paged; }
     // Reads the current row again; false when it is gone.
     bool Reread();
     // A condition that only the current row meets in its table; empty when nothing tells it from others.

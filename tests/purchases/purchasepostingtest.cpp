@@ -650,6 +650,32 @@ TEST_F(PurchasePostingTest, AnOrderIsReceivedOnceAtItsPrices)
     EXPECT_EQ(Stored(another).state, DocState::Open);
 }
 
+TEST_F(PurchasePostingTest, OrderedGoodsComeIntoTheirProjectUnlessAnotherWasTyped)
+{
+    const auto add = [](const char *code) {
+        return InsertRow("PROJECTOS", {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", code}}, "PRJ_ID");
+    };
+    const int usual = add("GERAL"), roof = add("TELHADO"), garden = add("JARDIM"), gone = add("VELHO");
+    WritePreferences(AllUsers, {.purchases = {.project = usual}});
+    const struct
+    {
+        int ofOrder, typed, bought;
+    } cases[] = {
+        {roof, usual, roof}, {roof, 0, roof}, {roof, garden, garden}, {0, garden, garden}, {gone, usual, usual}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        TSale order = Draft(ClientType::SupplierOrder, supplier, {{hammer, 3, 60}});
+        order.doc.project = c.ofOrder;
+        const int code = Issue(order);
+        if (c.ofOrder == gone)
+            ExecSQL("DELETE FROM PROJECTOS WHERE PRJ_ID = :PROJETO", {{"PROJETO", gone}});
+        TPurchase purchase = Purchase(Invoice, {});
+        purchase.doc.project = c.typed;
+        ImportOrder(purchase, code);
+        EXPECT_EQ(Bought(Buy(purchase)).project, c.bought);
+    }
+}
+
 TEST_F(PurchasePostingTest, OnlyTheSupplierWhoHasTheOrderClosesIt)
 {
     TSupplier rival = NewSupplier();

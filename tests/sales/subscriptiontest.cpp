@@ -74,6 +74,8 @@ TEST_F(Subscriptions, OweTheLastPeriodForThreeMonthsAfterTheirEnd)
         const char *name;
         QDate next, end;
         bool isDue, isDueAgain;
+        int months = 1;
+        QDate today = {2026, 3, 2};
     } cases[] = {
         {"ends today", {2026, 2, 20}, {2026, 3, 2}, true, false},
         {"ended yesterday", {2026, 2, 20}, {2026, 3, 1}, true, false},
@@ -83,11 +85,18 @@ TEST_F(Subscriptions, OweTheLastPeriodForThreeMonthsAfterTheirEnd)
         {"ended years ago, with many periods left", {2023, 5, 15}, {2024, 9, 1}, false, false},
         {"ended on the day of its next invoice", {2026, 2, 20}, {2026, 2, 20}, false, false},
         {"ended before its next invoice", {2026, 2, 20}, {2026, 2, 10}, false, false},
+        {"left with February, on a Saturday", {2026, 2, 28}, {2026, 2, 28}, true, false},
+        {"left with the half-year", {2025, 12, 31}, {2025, 12, 31}, true, false, 6},
+        {"left with November, which is too long ago", {2025, 11, 30}, {2025, 11, 30}, false, false},
+        {"left with February, before another year", {2026, 2, 28}, {2026, 2, 28}, false, false, 12},
+        {"left on the last day but one", {2028, 2, 28}, {2028, 2, 28}, false, false, 1, {2028, 3, 1}},
+        {"left with the February of a leap year", {2028, 2, 29}, {2028, 2, 29}, true, false, 1, {2028, 3, 1}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        SetDay(c.today);
         const int code = Subscribe(garage, {{repair}}, c.next);
-        UpdateRow("DOC_CAB_CLI_AV", {{"CODIGO_DOCUMENTO", code}}, {{"DATA_FIM", c.end}});
+        UpdateRow("DOC_CAB_CLI_AV", {{"CODIGO_DOCUMENTO", code}}, {{"DATA_FIM", c.end}, {"NUMERO", c.months}});
         EXPECT_EQ(DueCodes(), c.isDue ? QList<int>{code} : QList<int>());
         RunSubscriptions(DueSubscriptions(), {});
         EXPECT_EQ(DueCodes(), c.isDueAgain ? QList<int>{code} : QList<int>());

@@ -106,6 +106,37 @@ TEST_F(SaleImport, AProjectComesWithItsQuoteUnlessAnotherWasTyped)
     }
 }
 
+TEST_F(SaleImport, AMonthsGuidesBringTheProjectThatAllOfThemHave)
+{
+    const auto add = [](const char *code) {
+        return InsertRow("PROJECTOS", {{"PRJ_ID_EMPRESA", 1}, {"PRJ_CODIGO", code}}, "PRJ_ID");
+    };
+    const int usual = add("GERAL"), roof = add("TELHADO"), garden = add("JARDIM");
+    WritePreferences(AllUsers, {.sales = {.project = usual}});
+    const struct
+    {
+        QList<int> ofGuides;
+        int typed, invoiced;
+    } cases[] = {{{roof, roof, roof}, usual, roof},
+                 {{usual, usual, roof}, usual, usual},
+                 {{roof, usual, usual}, 0, 0},
+                 {{roof, garden}, usual, usual},
+                 {{roof, roof}, garden, garden}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        QList<int> guides;
+        for (const int project : c.ofGuides) {
+            TSale guide = Draft(DeliveryGuide, garage, {{hammer}});
+            guide.doc.project = project;
+            guides << Issue(guide);
+        }
+        TSale invoice = NewSale({Invoice}, ask);
+        invoice.doc.project = c.typed;
+        EXPECT_EQ(Outcome(ImportDocs(invoice, DeliveryGuide, guides, ask)), "ok");
+        EXPECT_EQ(invoice.doc.project, c.invoiced);
+    }
+}
+
 TEST_F(SaleImport, ATypedTaxNumberThatTheClientsCardLacksIsNamed)
 {
     for (const auto &[client, lacksIt] : {std::pair(AddClient("Quiosque da Praça"), true), {bakery, false}}) {

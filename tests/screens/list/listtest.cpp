@@ -272,6 +272,28 @@ TEST_F(ListTest, ListsASecondDatabase)
     EXPECT_EQ(GetCountVal("VENDEDORES", "*", "").toInt(), 0);
 }
 
+TEST_F(ListTest, TotalsAreOfAllRowsHoweverTheyAreRead)
+{
+    ExecSQL(
+        "INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO) SELECT FIRST 300 1, ROW_NUMBER() OVER () FROM RDB$RELATION_FIELDS");
+    const int sum = ReadValue("SELECT SUM(CODIGO_VENDEDOR) FROM VENDEDORES").toInt();
+    for (const bool paged : {true, false}) {
+        SCOPED_TRACE(paged);
+        TGrlEdicao list;
+        list.SetEditCfg(
+            {.table = "VENDEDORES",
+             .sql = QString("SELECT CODIGO_VENDEDOR%1 FROM VENDEDORES").arg(paged ? "" : " + 0 AS CODIGO_VENDEDOR"),
+             .title = "Soma"});
+        list.SetEditFld({.fieldName = "CODIGO_VENDEDOR"});
+        list.show();
+        EXPECT_LT(list.QueryEdicao->FetchedCount(), 300);
+        EXPECT_EQ(list.Totals({1})[0].toInt(), sum);
+        EXPECT_EQ(list.QueryEdicao->RecordCount(), 305);
+        EXPECT_EQ(list.QueryEdicao->AreAllHere(), !paged);
+        EXPECT_EQ(list.Totals({1})[0].toInt(), sum);
+    }
+}
+
 TEST_F(ListTest, DeletesTheMarkedRowsThatMayGo)
 {
     TGrlEdicao list;

@@ -44,10 +44,11 @@ protected:
                  {"HOURS", hours}});
     }
 
-    void Configure(TGrlEdicao &list, const QString &breaks)
+    void Configure(TGrlEdicao &list, const QString &breaks, const QString &sql = {})
     {
         list.SetEditCfg({.table = "VENDAS_T",
                          .orderFields = {1, 2, 3},
+                         .sql = sql,
                          .title = "Vendas por local",
                          .subTitle = "Ano de 2024",
                          .flags = Cfg::KeepOpen,
@@ -131,9 +132,7 @@ TEST_F(PrintedListTest, TotalsAreTheSumOfWhatIsShownOnTheScreenAndOnPaper)
         for (const char *breaks : {"000", "110"}) {
             SCOPED_TRACE(std::string(read ? "rows that are here, " : "pages of rows, ") + breaks);
             TGrlEdicao list;
-            Configure(list, breaks);
-            if (!read)
-                list.SetEditFld({.fieldName = "ID", .flags = Fld::Key | Fld::Hidden});
+            Configure(list, breaks, read ? "SELECT LOCAL, VENDEDOR, CLIENTE, VALOR, HORAS FROM VENDAS_T" : "");
             list.SetEditTotals({4}, {4});
             AddTotalsLine(list);
             const QString paper = Print(list);

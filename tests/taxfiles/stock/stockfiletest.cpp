@@ -1,5 +1,6 @@
 #include "receivables/cancel.h"
 #include "screens/list/grledicao.h"
+#include "screens/list/listrows.h"
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/stock/stockscreen.h"
 #include "taxfiles/xmlrecords.h"
@@ -66,6 +67,7 @@ TEST_F(StockFileTest, TheListSaysWhatNegativeStockTakesOffItsTotal)
             auto &list = dynamic_cast<TGrlEdicao &>(*window);
             EXPECT_TRUE(QTest::qWaitFor([&] { return list.lb2Cab->text() == text; }))
                 << qPrintable(list.lb2Cab->text());
+            EXPECT_TRUE(list.QueryEdicao->AreAllHere()) << "each page would reckon the whole stock";
             list.close();
         });
         ShowStockInventory(nullptr);
