@@ -86,7 +86,7 @@ TEST_F(Regimes, LeavingCashVATNamesWhatStaysUnderIt)
         QTest::mouseClick(form.btGuardar, Qt::LeftButton);
         return ReadValue("SELECT REGESPIVA FROM EMPRESA").toString() == "N";
     };
-    answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA", "Não");
+    answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA deles é devido no período seguinte", "Não");
     EXPECT_FALSE(leave());
     Settle({{cash}});
     EXPECT_TRUE(leave()) << "without a question";
