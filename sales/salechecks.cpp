@@ -3,6 +3,7 @@
 #include "certification/taxrules.h"
 #include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
+#include "documents/reported.h"
 #include "frame/company/company.h"
 #include "frame/company/documentchecks.h"
 #include "frame/company/numbering.h"
@@ -471,6 +472,17 @@ static QString GivenBackWarning(const TSale &sale)
            + " do que foi faturado: falta o desconto que a fatura tem numa linha própria. Para o trazer, cancele e volte a importar a fatura.\r\r";
 }
 
+// Cash VAT covers only sales to taxable persons. A private person's own number looks like a trader's.
+static QString CashVATWarning(const TSale &sale)
+{
+    const TSeries *series = sale.series.Chosen();
+    if (sale.Type() != ClientType::Invoice || !series || series->kind != SeriesKind::CashVAT || sale.settleAtIssue
+        || sale.doc.totals.vat.first == 0 || BuyerTaxId(sale.doc).number != FinalConsumerNIF)
+        return {};
+    return "• O regime de IVA de caixa não abrange vendas a consumidor final: o IVA desta fatura é devido já, paga ou"
+           " não. Escolha uma série normal.\r\r";
+}
+
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
 {
     return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
@@ -534,8 +546,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
                        + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
-                       + GivenBackWarning(sale) + UnpricedWarnings(sale, named) + WithholdingWarnings(sale)
-                       + priceWarnings;
+                       + GivenBackWarning(sale) + CashVATWarning(sale) + UnpricedWarnings(sale, named)
+                       + WithholdingWarnings(sale) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

@@ -4,7 +4,6 @@
 #include "certification/series.h"
 #include "certification/taxrules.h"
 #include "documents/rectification.h"
-#include "documents/serieschoice.h"
 #include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
@@ -402,11 +401,13 @@ bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
     if (docs.isEmpty())
         return true;
     const QString names = FirstOf(MostNamed, docs, "\r");
-    return ShowGrlMessage("Há documentos de IVA de caixa por liquidar:\r\r" + names
-                              + "\r\rO IVA deles continua a ser devido quando forem pagos. Para os recibos, mantenha"
-                              + " ativa uma série de IVA de caixa e registe-a todos os anos em " + SeriesMenu
-                              + ".\r\rDeixar o regime de IVA de caixa?",
-                          GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
+    return ShowGrlMessage(
+               "Há documentos de IVA de caixa por liquidar:\r\r" + names
+                   + "\r\rO IVA deles é devido no período seguinte à comunicação da saída à AT, pagos ou não."
+                   + " Nesse período, emita em cada conta corrente uma \"Retificação RIC\", com \"Incluir"
+                   + " rest.\". Até lá, mantenha ativa uma série de IVA de caixa para os recibos."
+                   + "\r\rDeixar o regime de IVA de caixa?",
+               GrlKind::Confirmation, gbYes | gbNo | gbEnterNo, {.owner = this})
            == mrYes;
 }
 

@@ -169,6 +169,11 @@ int SelectVatRate(long double typed)
     return SelectRate(VatTable(false), {}, start.toInt());
 }
 
+int ChangeVatRate(int current)
+{
+    return SelectRate(VatTable(false), {}, current != 0 ? current : Company().vatId);
+}
+
 int SelectExemptRate()
 {
     TReferenceTable table = VatTable(false);

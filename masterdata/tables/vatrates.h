@@ -31,6 +31,8 @@ QString VatRateChoices();
 void ShowVatRates();
 // Lets the user choose a rate, beginning at the typed one or else the company's usual one: its IVA_ID, 0 for none.
 int SelectVatRate(long double typed);
+// The same, beginning at this one.
+int ChangeVatRate(int current);
 // The same among the exempt ones, by their reasons.
 int SelectExemptRate();
 // Lists the exempt rates, so that a missing or unknown reason can be mended.

@@ -93,6 +93,8 @@ protected:
     virtual void OnValueRefused(TValueEdit *edit);
     // For OnCloseQuery: the user is leaving by Esc, the cancel button or the window's own, and input would be lost.
     bool DiscardsInput() const;
+    // For an OnShow that sizes the form.
+    void KeepOnScreen();
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -100,7 +102,6 @@ protected:
 
 private:
     void ConnectModalResults();
-    void KeepOnScreen();
     void WatchInput(QWidget *control);
     void NoteInput();
     void NoteFocusedInput();

@@ -46,7 +46,7 @@ void TAnaliseFornDlg::BuildLayout()
         Fill(DBGridDet, 4),
         "Pagamentos",
         Fill(DBGridPagam, 3),
-        Row{Impre, btAnular, Stretch, btImprimir, BFechar},
+        Row{Impre, btAnularPagamento, Stretch, btImprimir, BFechar},
     });
 }
 
@@ -114,12 +114,12 @@ void TAnaliseFornDlg::SetUpControls()
     lbIvaInc->setVisible(Company().purchasePricesIncludeVAT);
     for (QLabel *amount : {VolCompras, SaldoActual, TotalDocs, TotalDivida, TotalConsig})
         amount->setStyleSheet("font-weight: 600");
-    const std::pair<QPushButton *, const char *> glyphs[] = {{btAtualizar, "refresh"}, {btLiquidar, "payment"},
-                                                             {btAnular, "void"},       {Impre, "print"},
-                                                             {btImprimir, "print"},    {BFechar, "exit"}};
+    const std::pair<QPushButton *, const char *> glyphs[] = {{btAtualizar, "refresh"},    {btLiquidar, "payment"},
+                                                             {btAnularPagamento, "void"}, {Impre, "print"},
+                                                             {btImprimir, "print"},       {BFechar, "exit"}};
     for (const auto &[button, glyph] : glyphs)
         LoadResGlyph(button, glyph);
-    btAnular->setToolTip("Anular o pagamento selecionado");
+    btAnularPagamento->setToolTip("Anular o pagamento selecionado");
     SetUpExpandButton(btFrmExpand);
     SetModalResult(BFechar, mrOk);
 }
@@ -136,7 +136,7 @@ void TAnaliseFornDlg::ConnectControls()
     connect(chkVerDet, &QCheckBox::toggled, this, &TAnaliseFornDlg::ShowLines);
     connect(DBGridLista, &TRowsGrid::RowChanged, this, &TAnaliseFornDlg::QueryDocumAfterScroll);
     connect(btLiquidar, &QPushButton::clicked, this, &TAnaliseFornDlg::Pay);
-    connect(btAnular, &QPushButton::clicked, this, &TAnaliseFornDlg::VoidSelectedPayment);
+    connect(btAnularPagamento, &QPushButton::clicked, this, &TAnaliseFornDlg::VoidSelectedPayment);
     connect(Impre, &QPushButton::clicked, this, [this] { PreviewPayment(DBGridPagam->Key()); });
     connect(btImprimir, &QPushButton::clicked, this, &TAnaliseFornDlg::PrintStatement);
 }
@@ -206,7 +206,7 @@ void TAnaliseFornDlg::QueryDocumAfterScroll()
     const int state = DBGridLista->Rows->Value("COD_EST").toInt();
     const bool paid = DBGridPagam->Key() != 0;
     btLiquidar->setEnabled(m_mayPay && IsOneOf(state, PendingStates));
-    btAnular->setEnabled(m_mayPay && paid && state != DocState::Cancelled);
+    btAnularPagamento->setEnabled(m_mayPay && paid && state != DocState::Cancelled);
     Impre->setEnabled(m_mayPay && paid);
 }
 

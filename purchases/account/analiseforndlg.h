@@ -41,7 +41,7 @@ public:
     TRowsGrid *DBGridPagam = Make<TRowsGrid>("DBGridPagam");
 
     QPushButton *btLiquidar = Make<QPushButton>("FlatButton7", "&Liquidar");
-    QPushButton *btAnular = Make<QPushButton>("FlatButton5", "&Anular");
+    QPushButton *btAnularPagamento = Make<QPushButton>("FlatButton5", "&Anular");
     QPushButton *Impre = Make<QPushButton>("Impre", "I&mprim. Pagam.");
     QPushButton *btImprimir = Make<QPushButton>("FlatButton1", "Im&primir C.C.");
     QPushButton *BFechar = Make<QPushButton>("BFechar", "&Fechar");

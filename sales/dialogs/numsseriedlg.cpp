@@ -2,9 +2,11 @@
 
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
+#include "frame/dialogs/selectionquery.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
 #include "frame/links.h"
+#include "frame/start/session.h"
 #include "sales/dialogs/serialhistory.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
@@ -219,10 +221,16 @@ static QString DoubtAbout(const QString &number, const TSerialLine &line)
     const QString available = "SELECT FIRST 1 1 FROM NUM_SERIE WHERE NS_ID_ARTIGO = :ARTIGO AND NS_DISPONIVEL = 'S'";
     const bool inStock =
         RowExists(available + " AND NS_NUM_SERIE = :NUMERO", {{"ARTIGO", line.article}, {"NUMERO", number}});
+    if (inStock)
+        return line.goodsComeIn ? "já está em stock" : "";
+    // The next article was scanned too soon. A used telephone comes in with its own number as the code of its card.
+    TSelectionQuery articles{.companyId = CurrentCompanyId()};
     if (line.goodsComeIn)
-        return inStock ? "já está em stock" : "";
+        articles.articleCondition = " AND ARTIGOS.ID_ARTIGO <> " + QString::number(line.article);
+    if (articles.HasArticle(number))
+        return "é o código de um artigo";
     // Some businesses note the numbers only when they sell.
-    return !inStock && RowExists(available, {{"ARTIGO", line.article}}) ? "não está em stock" : "";
+    return !line.goodsComeIn && RowExists(available, {{"ARTIGO", line.article}}) ? "não está em stock" : "";
 }
 
 bool TNumsSerieDlg::RefuseNumbersOfOtherLines()

@@ -43,7 +43,7 @@ void TFolhadeObraDlg::BuildLayout()
         lbTeclas,
         Group{gbMaoObra,
               Row{"Quantidade", edQuantidade, Space(16), "Valor", mao_de_obra1, mao_de_obra2, "por hora", Stretch}},
-        Row{chkConferida, Stretch, btImprimir, btAnular, btReabrir, btFechar, btGuardar, btCancelar},
+        Row{chkConferida, Stretch, btImprimir, btAnular, btReabrir, btTerminar, btGuardar, btCancelar},
     });
     setStyleSheet("#lbNumero, #lbInicio, #lbFim, #lbSituacao, #lbCliente { font-weight: 600; }");
     lbTeclas->setForegroundRole(QPalette::Dark);
@@ -126,10 +126,10 @@ void TFolhadeObraDlg::PrepareButtons()
     does(btImprimir, "print", [this] { Print(); });
     does(btAnular, "void", [this] { Store(TSheetStep::Cancel); });
     does(btReabrir, "unlock", [this] { Store(TSheetStep::Reopen); });
-    does(btFechar, "lock", [this] { Store(TSheetStep::Close); });
+    does(btTerminar, "lock", [this] { Store(TSheetStep::Close); });
     does(btGuardar, "save", [this] { Store(TSheetStep::Save); });
     LoadResGlyph(btCancelar, "cancel");
-    btFechar->setToolTip("Dar a obra por terminada, para poder ser faturada");
+    btTerminar->setToolTip("Dar a obra por terminada, para poder ser faturada");
     chkConferida->setToolTip("Uma folha conferida fica fechada");
     SetDefaultButton(btGuardar);
     SetCancelButton(btCancelar);
@@ -160,7 +160,7 @@ void TFolhadeObraDlg::ShowSheet()
 void TFolhadeObraDlg::ShowAccess(bool editable)
 {
     for (QWidget *control :
-         std::initializer_list<QWidget *>{btCliente, edDescricao, gbMaoObra, chkConferida, btFechar, btGuardar})
+         std::initializer_list<QWidget *>{btCliente, edDescricao, gbMaoObra, chkConferida, btTerminar, btGuardar})
         control->setEnabled(editable);
     DbGridDump->SetReadOnly(!editable);
     lbTeclas->setVisible(editable);

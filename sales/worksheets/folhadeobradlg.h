@@ -39,7 +39,7 @@ public:
     QPushButton *btImprimir = Make<QPushButton>("btImprimir", "&Imprimir");
     QPushButton *btAnular = Make<QPushButton>("FlatButton6", "&Anular");
     QPushButton *btReabrir = Make<QPushButton>("FlatButton7", "&Reabrir");
-    QPushButton *btFechar = Make<QPushButton>("FlatButton5", "&Fechar");
+    QPushButton *btTerminar = Make<QPushButton>("FlatButton5", "&Fechar");
     QPushButton *btGuardar = Make<QPushButton>("FlatButton4", "&Guardar");
     QPushButton *btCancelar = Make<QPushButton>("FlatButton2", "&Cancelar");
 

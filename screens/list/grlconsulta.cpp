@@ -394,6 +394,7 @@ void TGrlConsulta::OnShow()
     ShowConditions();
     const int height = m_scroll->widget()->sizeHint().height() + 130;
     resize(std::max(620, width()), std::min(height, GrownSize({0, 640}, screen()->availableSize()).height()));
+    KeepOnScreen();
     FocusFirst();
     m_modified = false;
 }

@@ -86,10 +86,41 @@ TEST_F(Regimes, LeavingCashVATNamesWhatStaysUnderIt)
         QTest::mouseClick(form.btGuardar, Qt::LeftButton);
         return ReadValue("SELECT REGESPIVA FROM EMPRESA").toString() == "N";
     };
-    answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA", "Não");
+    answers.Expect("por liquidar:\r\rFatura 2603/000001\r\rO IVA deles é devido no período seguinte", "Não");
     EXPECT_FALSE(leave());
     Settle({{cash}});
     EXPECT_TRUE(leave()) << "without a question";
+}
+
+TEST_F(Regimes, AnUnpaidInvoiceToAFinalConsumerBelongsIntoANormalSeries)
+{
+    const int ana = AddClient("Ana");
+    const int stamp = AddArticle("SELO", "Selo", 3, Exempt);
+    const struct
+    {
+        const char *name;
+        TClientType type;
+        int client;
+        int article;
+        int series;
+        bool isPaid;
+        bool isDoubtful;
+    } cases[] = {{"unpaid", Invoice, ana, hammer, cashSeries, false, true},
+                 {"paid at issue", Invoice, ana, hammer, cashSeries, true, false},
+                 {"in a normal series", Invoice, ana, hammer, normalSeries, false, false},
+                 {"without VAT", Invoice, ana, stamp, cashSeries, false, false},
+                 {"to a trader", Invoice, garage, hammer, cashSeries, false, false},
+                 {"a credit note", CreditNote, ana, hammer, cashSeries, false, false},
+                 {"a quote", Quote, ana, hammer, normalSeries, false, false}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale sale = Draft(c.type, c.client, {{c.article}});
+        sale.series.chosenId = c.series;
+        sale.settleAtIssue = c.isPaid;
+        if (c.isDoubtful)
+            ask.Expect("o IVA desta fatura é devido já", TScriptedAsk::No);
+        EXPECT_EQ(Outcome(Confirma(sale, ask)), c.isDoubtful ? "" : "ok");
+    }
 }
 
 TEST_F(Regimes, WhatHasNoInvoiceUnderCashVATGoesIntoNoSuchSeriesOnceTheCompanyHasLeft)

@@ -135,7 +135,7 @@ TEST_F(WorkSheets, OneThatWasInvoicedMeanwhileIsNotReopened)
     EXPECT_THAT(Outcome(StoreWorkSheet(sheet, loaded, TSheetStep::Reopen)), HasSubstr("noutro posto"));
     const TFolhadeObraDlg card(*LoadWorkSheet(loaded.code), false, nullptr);
     EXPECT_EQ(card.lbSituacao->text(), "Parcial.import.");
-    for (const QPushButton *button : {card.btGuardar, card.btFechar, card.btAnular, card.btReabrir})
+    for (const QPushButton *button : {card.btGuardar, card.btTerminar, card.btAnular, card.btReabrir})
         EXPECT_FALSE(button->isEnabled()) << button->text().toStdString();
 }
 
@@ -171,7 +171,7 @@ TEST_F(WorkSheets, AreTypedWithArticlesAndFreeLines)
     EXPECT_EQ(card.mao_de_obra2->Value(), 20);
 
     answers.Expect("Indicar Cliente");
-    card.btFechar->click();
+    card.btTerminar->click();
     answers.Expect("Cliente", [](QWidget *window) { qobject_cast<TSeleccaoDlg *>(window)->FSel->click(); });
     card.btCliente->click();
     SavePicture(&card, "folha-de-obra");

@@ -232,7 +232,7 @@ void TFichaArtigoDlg::LoadLookupLists()
                          .text = VatRateText,
                          .orderBy = "IVA_TAX, IVA_CODE",
                          .menuItem = "TaxasdeIVA1",
-                         .pick = [] { return SelectVatRate(Company().vatRate); }});
+                         .pick = [this] { return ChangeVatRate(lstIvas->Key()); }});
     for (TKeyCombo *units : {Unidades, Unidades2})
         units->SetChoices({.table = "UNIDADES",
                            .key = "ID_UNIDADE",

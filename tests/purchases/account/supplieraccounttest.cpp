@@ -204,7 +204,7 @@ TEST_F(SupplierAccount, PaysPrintsAndVoids)
 
     ClickRow(account.DBGridPagam, 1);
     answers.Expect("Pagamento Nº 2026/000002", "Sim");
-    Click(account.btAnular);
+    Click(account.btAnularPagamento);
     EXPECT_EQ(Settlement(invoice), "4: 30");
     EXPECT_EQ(Shown(account.DBGridPagam, {2}), "2026/000001");
 }
@@ -263,7 +263,8 @@ TEST_F(SupplierAccount, ButtonsFollowRightAndState)
     const auto enabled = [this] {
         TAnaliseFornDlg &account = Open();
         account.chkTodos->click();
-        return std::vector{account.btLiquidar->isEnabled(), account.btAnular->isEnabled(), account.Impre->isEnabled()};
+        return std::vector{account.btLiquidar->isEnabled(), account.btAnularPagamento->isEnabled(),
+                           account.Impre->isEnabled()};
     };
     EXPECT_EQ(enabled(), (std::vector{true, true, true}));
 

@@ -1399,7 +1399,9 @@ TEST_F(SaleForm, SerialNumbersThatLookLikeSlipsAreAskedAbout)
         const char *doubt;
     } cases[] = {{{hammer, {}, true}, "S2\nS2", "\"S2\" está repetido"},
                  {{hammer, {}, true}, "S2\nS1", "\"S1\" já está em stock"},
-                 {{hammer, {"S8"}}, "S1\nS9", "\"S9\" não está em stock"}};
+                 {{hammer, {"S8"}}, "S1\nS9", "\"S9\" não está em stock"},
+                 {{hammer}, "S1\n96385074", "\"96385074\" é o código de um artigo"},
+                 {{hammer, {}, true}, "S2\nvinho", "\"VINHO\" é o código de um artigo"}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.doubt);
         answers.Expect("Números de Série", [&](QWidget *window) {
@@ -1411,6 +1413,22 @@ TEST_F(SaleForm, SerialNumbersThatLookLikeSlipsAreAskedAbout)
             dialog->btFechar->click();
         });
         EXPECT_EQ(EditSerialNumbers(c.line, nullptr), c.line.numbers + QStringList{QString(c.typed).left(2)});
+    }
+}
+
+TEST_F(SaleForm, AUsedTelephoneComesAndGoesWithTheNumberOfItsCard)
+{
+    const QString number = "356938035643809";
+    const int telephone = AddArticle(number, "Telemóvel usado", 120);
+    for (const bool comesIn : {true, false}) {
+        answers.Expect("Números de Série", [&](QWidget *window) {
+            TypeInto(window, number);
+            static_cast<TNumsSerieDlg *>(window)->btFechar->click();
+        });
+        EXPECT_EQ(EditSerialNumbers({telephone, {}, comesIn}, nullptr), QStringList{number});
+        InsertRow(
+            "NUM_SERIE",
+            {{"NS_ID_EMPRESA", 1}, {"NS_ID_ARTIGO", telephone}, {"NS_NUM_SERIE", number}, {"NS_DISPONIVEL", true}});
     }
 }
 
