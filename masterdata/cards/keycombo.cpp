@@ -115,6 +115,7 @@ bool TKeyCombo::TypesName(const QKeyEvent *key) const
     return TypesText(key) && (key->key() != Qt::Key_Space || isWithin);
 }
 
+// A letter that continues no name is a slip if it came at once, and else begins another one.
 int TKeyCombo::EntryFor(const QKeyEvent *letter, int current)
 {
     constexpr quint64 LongestSlip = 400;
@@ -131,7 +132,7 @@ int TKeyCombo::EntryFor(const QKeyEvent *letter, int current)
     if (rest > LongestRest)
         m_typed.clear();
     const bool repeats = typed == m_typed;
-    // "22" is a rate of VAT.
+    // "cc" is the second entry with a "c", but "22" a rate of VAT.
     if (!m_typed.isEmpty() && !(repeats && typed[0].isLetter())) {
         if (const int entry = find(m_typed + typed, std::max(current, 0)); entry >= 0) {
             m_typed += typed;
