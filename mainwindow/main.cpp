@@ -231,6 +231,9 @@ int main(int argc, char **argv)
     // Only there do codes that are scanned while windows change stay whole, and every desktop has it.
     else if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+    // Looks and colours are the program's own. By those settings Qt would, on GNOME and others, have Enter open lists
+    // and tick boxes instead of leading on.
+    QApplication::setDesktopSettingsAware(false);
     ScaleToScreen(argc, argv);
     TApplication application(argc, argv);
     QApplication::setApplicationName("Mercalo");

@@ -42,8 +42,8 @@ export DISPLAY
 HOME=$home openbox --startup "touch $home/managed" >>"$home/log" 2>&1 &
 await test -e "$home/managed"
 begin() {
-    # Without printers, whatever this machine has.
-    HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none "$home/mercalo" >>"$home/log" 2>&1 &
+    # Without printers, whatever this machine has. On GNOME, Qt would press more by Enter than elsewhere.
+    HOME=$home MERCALO_DATA=$home/data CUPS_SERVER=$home/none XDG_CURRENT_DESKTOP=GNOME "$home/mercalo" >>"$home/log" 2>&1 &
     running=$!
 }
 cp "$program" "$home/mercalo"
@@ -91,7 +91,7 @@ in_window 2 "Novo documento [Fatura simplificada]"
 write 4400; keys Return
 # Some scanners press all their keys within a millisecond.
 for _ in 1 2; do xdotool key --delay 0 4 4 0 0 Return; sleep 1; done
-keys alt+e
+keys alt+p Return alt+e  # Enter leads on from the list of payments
 in_window 3 ATENÇÃO  # there is no stock yet
 keys alt+s
 in_window 3 Pré-visualização

@@ -306,6 +306,9 @@ private:
             m_second.reset(isSecond ? finger.clone() : nullptr);
             return isSecond;
         }
+        // A list that a window covers while a finger is down never hears that it was lifted.
+        if (m_lastTap && m_lastTap->list != list)
+            m_second.reset();
         const bool moves = finger.type() == QEvent::MouseMove;
         if (!m_second || (moves && isNear(*m_lastTap)))
             return bool(m_second);

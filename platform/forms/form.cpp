@@ -63,12 +63,11 @@ private:
 };
 
 // Who scrolls a page changes nothing that passes under the pointer: a list, a number or a time takes the wheel only
-// after a click into it, until the cursor leaves it. The list that a click opens takes the cursor too. Enter leads on
-// from a list and a tick box, where GNOME has it open the one and tick the other.
-class TFieldGuard : public QObject
+// after a click into it, until the cursor leaves it. The list that a click opens takes the cursor too.
+class TWheelGuard : public QObject
 {
 public:
-    TFieldGuard() : QObject(qApp) { qApp->installEventFilter(this); }
+    TWheelGuard() : QObject(qApp) { qApp->installEventFilter(this); }
 
     bool eventFilter(QObject *object, QEvent *event) override
     {
@@ -89,23 +88,11 @@ public:
                 return false;
             event->ignore();
             return true;
-        case QEvent::KeyPress:
-            if (!IsEnter(static_cast<QKeyEvent *>(event)) || !IsPressed(object))
-                return false;
-            event->ignore();
-            return true;
         default: return false;
         }
     }
 
 private:
-    // A group hears of the keys of its fields.
-    static bool IsPressed(QObject *object)
-    {
-        const auto *list = qobject_cast<QComboBox *>(object);
-        return (list && !list->isEditable()) || qobject_cast<QCheckBox *>(object)
-               || qobject_cast<QRadioButton *>(object) || qobject_cast<QGroupBox *>(object);
-    }
     // The control, also for the line that shows its text.
     static QWidget *Changeable(QObject *object)
     {
@@ -191,7 +178,7 @@ QWidget *FrontWindow()
 TForm::TForm(QWidget *parent) : QDialog(parent), m_valuesGuard(new TValuesGuard(this))
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
-    [[maybe_unused]] static const auto *const fieldGuard = new TFieldGuard;
+    [[maybe_unused]] static const auto *const wheelGuard = new TWheelGuard;
     GuardFromScans();
 }
 

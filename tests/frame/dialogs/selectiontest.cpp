@@ -225,6 +225,10 @@ TEST_F(SelectionTest, TypeArrowsEnter)
         ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
         SavePicture(&dialog, "selection-clients");
         EXPECT_TRUE(dialog.PesquisaNum->hasFocus());
+        dialog.Pesquisa->setFocus();
+        QTest::keyClick(dialog.Pesquisa, Qt::Key_Return);
+        ASSERT_TRUE(dialog.isVisible()) << "it says what to search by, and chooses nothing";
+        EXPECT_TRUE(dialog.PesquisaNum->hasFocus());
         QTest::keyClicks(dialog.PesquisaNum, "o");
         EXPECT_TRUE(dialog.FPesquisa->hasFocus()) << "a letter begins a name";
         QTest::keyClicks(dialog.FPesquisa, "ptica 2");

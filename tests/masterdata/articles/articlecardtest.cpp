@@ -158,6 +158,10 @@ TEST_F(ArticleCard, EnterTakesTheVatRateThatWasTypedIntoTheOpenList)
         QTest::keyClick(card.lstIvas->view(), Qt::Key_Return);
         EXPECT_TRUE(card.lstIvas->currentText().startsWith(rate + "%")) << qPrintable(card.lstIvas->currentText());
     }
+    card.lstIvas->showPopup();
+    answers.Expect("\"1312345678906\" foi lido, e não foi lançado.");
+    ScanInto(&card, "1312345678906");
+    EXPECT_TRUE(card.lstIvas->currentText().startsWith("23%")) << "a code is no choice";
 }
 
 TEST_F(ArticleCard, AKindThatIsRefusedChangesNothing)

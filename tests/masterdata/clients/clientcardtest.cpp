@@ -116,6 +116,9 @@ TEST_F(ClientCard, AListIsLedByLettersAtAnyPaceOpenAndClosed)
         {card.MODO_PAG, "cn", 120, "Cartão crédito"},
         {card.MODO_PAG, "cn", 650, "N/A"},
         {card.lstNacion, "costa rica", 100, "Costa Rica"},
+        {card.lstNacion, "austria", 100, "Áustria"},
+        {card.lstNacion, "austria", 600, "Áustria"},
+        {card.lstNacion, "sao tome", 100, "São Tomé e Príncipe"},
         {card.lstNacion, "coreia do n", 600, "Coreia do Norte"},
         {card.lstNacion, "sao tome", 600, "São Tomé e Príncipe"},
     };

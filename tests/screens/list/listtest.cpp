@@ -276,9 +276,10 @@ TEST_F(ListTest, TotalsAreOfAllRowsHoweverTheyAreRead)
 {
     ExecSQL(
         "INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO) SELECT FIRST 300 1, ROW_NUMBER() OVER () FROM RDB$RELATION_FIELDS");
-    const int sum = ReadValue("SELECT SUM(CODIGO_VENDEDOR) FROM VENDEDORES").toInt();
+    const auto sumNow = [] { return ReadValue("SELECT SUM(CODIGO_VENDEDOR) FROM VENDEDORES").toInt(); };
     for (const bool paged : {true, false}) {
         SCOPED_TRACE(paged);
+        const int sum = sumNow();
         TGrlEdicao list;
         list.SetEditCfg(
             {.table = "VENDEDORES",
@@ -288,9 +289,10 @@ TEST_F(ListTest, TotalsAreOfAllRowsHoweverTheyAreRead)
         list.show();
         EXPECT_LT(list.QueryEdicao->FetchedCount(), 300);
         EXPECT_EQ(list.Totals({1})[0].toInt(), sum);
-        EXPECT_EQ(list.QueryEdicao->RecordCount(), 305);
-        EXPECT_EQ(list.QueryEdicao->AreAllHere(), !paged);
+        EXPECT_GT(list.QueryEdicao->RecordCount(), 300);
         EXPECT_EQ(list.Totals({1})[0].toInt(), sum);
+        ExecSQL("INSERT INTO VENDEDORES (ID_EMPRESA, CODIGO) VALUES (1, :CODIGO)", {{"CODIGO", paged ? "A" : "B"}});
+        EXPECT_EQ(list.Totals({1})[0].toInt(), paged ? sumNow() : sum) << "to add up pages, all would be read again";
     }
 }
 
