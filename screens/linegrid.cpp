@@ -608,8 +608,13 @@ bool TLineGrid::focusNextPrevChild(bool next)
         return true;
     const QModelIndex cell = currentIndex();
     const int column = cell.isValid() ? NextShownColumn(cell.column(), next ? 1 : -1) : -1;
-    if (m_readOnly || column < 0 || (cell.column() > 0 && m_lines->IsBlank(cell.row()) && next))
+    const bool leavesBlank = cell.column() > 0 && m_lines->IsBlank(cell.row()) && next;
+    if (m_readOnly || column < 0 || leavesBlank) {
+        // Whoever comes back begins it with an article.
+        if (!m_readOnly && leavesBlank && m_columns.value(0).hasCodes)
+            setCurrentIndex(cell.siblingAtColumn(0));
         return TGrid::focusNextPrevChild(next);
+    }
     setCurrentIndex(cell.siblingAtColumn(column));
     return true;
 }

@@ -120,3 +120,24 @@ TEST_F(LineKeys, LeadThroughAKitThatIsOnlyRead)
         EXPECT_EQ(grid->currentIndex().row(), row);
     }
 }
+
+TEST_F(LineKeys, LeadThroughTheHeadBackToWhereALineBegins)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer}});
+    const std::pair<TSale, int> cases[] = {{Draft(Invoice, bakery, {}), SaleColumn::Reference},
+                                           {Imported(DebitNote, invoice), SaleColumn::Description}};
+    for (const auto &[sale, column] : cases) {
+        TDocumentoSaidaDlg form(sale, nullptr);
+        const TLineGrid *grid = form.entry->DBGridDump;
+        form.show();
+        ASSERT_EVENTUALLY(grid->hasFocus());
+        const int row = grid->currentIndex().row();
+        ASSERT_EQ(grid->currentIndex().column(), column);
+        for (int tabs = 0; tabs < 20 && grid->hasFocus(); ++tabs)
+            TypeInto(&form, "\t");
+        ASSERT_FALSE(grid->hasFocus());
+        for (int fields = 0; fields < 30 && !grid->hasFocus(); ++fields)
+            TypeInto(&form, "\n");
+        EXPECT_EQ(std::pair(grid->currentIndex().row(), grid->currentIndex().column()), std::pair(row, column));
+    }
+}
