@@ -321,6 +321,9 @@ void TDocumentoEntradaDlg::ShowAccess()
 
 void TDocumentoEntradaDlg::btFornecedorClick()
 {
+    // The cursor stays in what is being typed.
+    if (auto *typed = qobject_cast<TValueEdit *>(focusWidget()))
+        typed->Commit();
     TSeleccaoDlg selection({.mode = SelMode::Suppliers}, this);
     selection.StartAt(m_purchase.doc.supplier);
     if (selection.ShowModal() != mrOk)

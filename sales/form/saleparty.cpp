@@ -253,8 +253,9 @@ static QString TermsThatStay(const TSale &before, const TSale &sale)
 
 void TSaleParty::btnEntidadeClick()
 {
-    // Its key leaves the cursor where it was.
-    NIF->Commit();
+    // The cursor stays in what is being typed.
+    if (auto *typed = qobject_cast<TValueEdit *>(m_form->focusWidget()))
+        typed->Commit();
     const bool supplier = m_sale.IsSupplierOrder();
     TSeleccaoDlg selection({.mode = supplier ? SelMode::Suppliers : SelMode::Clients}, m_form);
     selection.StartAt(m_sale.doc.client);

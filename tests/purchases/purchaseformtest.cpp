@@ -101,6 +101,17 @@ TEST_F(PurchaseFormTest, AnInvoiceIsRegisteredFromThePaper)
     EXPECT_DOUBLE_EQ(Cost(hammer), 5.85);
 }
 
+TEST_F(PurchaseFormTest, ThePapersDateStaysThoughTheSupplierIsChosenRightBehindIt)
+{
+    Show(Purchase(Invoice, {{hammer}}));
+    form->DocDataEmiss->setFocus(Qt::TabFocusReason);
+    TypeInto(form.get(), "17-2-2026");
+    ExpectChoice("Fornecedor");
+    QTest::keyClick(form->focusWidget(), Qt::Key_F, Qt::AltModifier);
+    EXPECT_EQ(form->DocDataEmiss->text(), "17-02-2026");
+    EXPECT_EQ(form->Purchase().doc.issueDate, QDate(2026, 2, 17));
+}
+
 TEST_F(PurchaseFormTest, ARefusedDateWaits)
 {
     Show(Purchase(Invoice, {{hammer}}));
