@@ -146,6 +146,8 @@ void TDocPagDlg::PrepareButtons()
     } else {
         btExcluir->setToolTip("Excluir restantes não marcados\nMarcar com a barra de espaços, ou com Ctrl e um clique");
     }
+    // Who types on with Tab and Enter would press it.
+    btExcluir->setFocusPolicy(Qt::ClickFocus);
     connect(btExcluir, &QPushButton::clicked, this, [this] { TellFailureOf(this, [this] { btExcluirClick(); }); });
 }
 

@@ -129,6 +129,20 @@ TEST_F(ReceiptWindow, TheRestIsExcludedAndAnotherWorkstationsReceiptIsTakenIn)
     EXPECT_EQ(window.ReceiptCode(), 0);
 }
 
+TEST_F(ReceiptWindow, TabAndEnterBehindAnAmountLeaveTheOthersAlone)
+{
+    for (int i = 0; i < 3; ++i)
+        Sell();
+    TDocPagDlg window(NewReceipt({.client = garage}, ask).value(), nullptr);
+    window.show();
+    ASSERT_EVENTUALLY(window.DBGridDump->hasFocus());
+    TypeInto(&window, "31\t\n");
+    EXPECT_EQ(Amounts(window), "31 123 123 = 277");
+    EXPECT_TRUE(window.DescrPag->hasFocus());
+    QTest::keyClick(window.focusWidget(), Qt::Key_R, Qt::AltModifier);
+    EXPECT_EQ(Amounts(window), "31 0 0 = 31");
+}
+
 TEST_F(ReceiptWindow, OnlyTheChosenInvoiceIsProposedAndAnExcessStopsTheSave)
 {
     Issue(CreditNote, garage, {{repair, 1, 100}});
@@ -169,6 +183,9 @@ TEST_F(ReceiptWindow, TheRegimeIsAskedAndARectificationTakesInYoungerDocuments)
     answers.Expect("Retificação de RIC", [](QWidget *shown) {
         auto &window = *static_cast<TDocPagDlg *>(shown);
         EXPECT_FALSE(window.btGuardar->isEnabled());
+        window.DBGridDump->setFocus();
+        TypeInto(&window, "\t\n");
+        EXPECT_FALSE(window.btGuardar->isEnabled()) << "only who asks for it takes in what is not due";
         window.btExcluir->click();
         EXPECT_EQ(Amounts(window), "23 = 23");
         EXPECT_FALSE(window.btExcluir->isVisible());
