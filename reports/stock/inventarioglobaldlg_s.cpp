@@ -144,8 +144,10 @@ void TInventarioGlobalDlg_S::LoadArticles()
     QString where = m_searchColumn.isEmpty()
                         ? "A.ID_ARTIGO = 0"
                         : m_searchColumn + " COLLATE WIN_PTBR LIKE CAST(:PADRAO AS VARCHAR(255)) ESCAPE '\\'";
+    // Or what is typed next would be written to another article's batch.
+    const int counted = DBGridLotes->isAncestorOf(focusWidget()) ? m_batchesOf : 0;
     if (chkPositivo->isChecked())
-        where += " AND A.STOCK_EXISTENTE > 0.000001";
+        where += " AND (A.STOCK_EXISTENTE > 0.000001 OR A.ID_ARTIGO = :CONTADO)";
     if (chkLotes->isChecked())
         where += " AND A.LOTE = 'S'";
     lbLotes->setVisible(chkLotes->isChecked());
@@ -158,7 +160,7 @@ void TInventarioGlobalDlg_S::LoadArticles()
         " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
         " WHERE A.ID_EMPRESA = :EMPRESA AND A.ACTIVO = 'S' AND A.MOVIMENTA_STOCK = 'S' AND "
             + where + " ORDER BY " + orders[m_sortField] + (m_descending ? " DESC" : "") + ", A.ID_ARTIGO",
-        {{"EMPRESA", CurrentCompanyId()}, {"PADRAO", m_pattern}}, DBGridArtigos->Key());
+        {{"EMPRESA", CurrentCompanyId()}, {"PADRAO", m_pattern}, {"CONTADO", counted}}, DBGridArtigos->Key());
     DBGridArtigos->horizontalHeader()->setSortIndicator(m_sortField,
                                                         m_descending ? Qt::DescendingOrder : Qt::AscendingOrder);
     btImprimir->setEnabled(DBGridArtigos->Key() != 0);

@@ -226,6 +226,39 @@ TEST_F(StockDialogsTest, CorrectedBatchGivesTheArticleItsStock)
     EXPECT_EQ(QuantityOfBatch(older), 58.5);
 }
 
+TEST_F(StockDialogsTest, AnArticleStaysWhileItsBatchesAreCounted)
+{
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"STOCK_EXISTENTE", 9}});
+    const int emptied = AddWineBatch("2019", 9);
+    const int found = AddWineBatch("2020", 0);
+    const int grapes = AddArticle("UVA", "Uvas", 2, Reduced, {{"STOCK_EXISTENTE", 30}, {"LOTE", true}});
+    const TParams batch{{"ID_ARTIGO", grapes}, {"LOTE_QTD", 15}};
+    const int others[] = {InsertRow("LOTES_DUMP", batch, "ID_LOTES_DUMP"),
+                          InsertRow("LOTES_DUMP", batch, "ID_LOTES_DUMP")};
+    TInventarioGlobalDlg_S dialog;
+    dialog.show();
+    dialog.chkLotes->setChecked(true);
+    dialog.chkPositivo->setChecked(true);
+    TypeInto(&dialog, "\n");
+    ASSERT_EQ(Column(*dialog.DBGridArtigos->Rows, "REFERENCIA"), QStringList({"UVA", "VINHO"}));
+    dialog.DBGridArtigos->Rows->Next();
+    dialog.DBGridLotes->setFocus();
+    for (const char *counted : {"0\n", "9\n"}) {
+        TypeInto(&dialog, counted);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(QuantityOfBatch(emptied), 0);
+    EXPECT_EQ(QuantityOfBatch(found), 9);
+    for (const int other : others)
+        EXPECT_EQ(QuantityOfBatch(other), 15);
+
+    dialog.DBGridLotes->GoTo(1, 1);
+    TypeInto(&dialog, "0\n");
+    QTest::mouseClick(dialog.FReferencia, Qt::LeftButton);
+    TypeInto(&dialog, "\n");
+    EXPECT_EQ(Column(*dialog.DBGridArtigos->Rows, "REFERENCIA"), QStringList("UVA"));
+}
+
 TEST_F(StockDialogsTest, ValuedListingCountsWhatIsOutOnConsignment)
 {
     // As long as the type moves no stock, its goods are counted already.
