@@ -73,6 +73,12 @@ static bool TakesText(const QWidget *control)
     return control->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
+// To a question, by its letter.
+static bool IsAnswer(const QString &typed)
+{
+    return typed.size() == 1 && typed[0].isLetter();
+}
+
 // The line that gets a control's keys. That of a list or a time has them from its owner, unseen by any filter.
 static QLineEdit *LineOf(QObject *control)
 {
@@ -208,8 +214,11 @@ bool TScanGuard::Withholds(QObject *receiver, QKeyEvent *key)
         return true;
     if (types && (key->key() != Qt::Key_Space || m_isUnused))
         return Hold(control, key, isMadeUp);
-    if ((IsEnter(key) || key->key() == Qt::Key_Tab) && !HeldKeys(key))
-        return End(control, IsEnter(key));
+    // On a question's buttons it ends a quantity as Enter does, but behind an answer's letter it chooses.
+    const bool endsQuantity =
+        key->key() == Qt::Key_Down && qobject_cast<QAbstractButton *>(control) && m_isUnused && !IsAnswer(m_typed);
+    if ((IsEnter(key) || endsQuantity || key->key() == Qt::Key_Tab) && !HeldKeys(key))
+        return End(control, key->key() != Qt::Key_Tab);
     Forget();
     return false;
 }
@@ -411,8 +420,7 @@ bool TScanInbox::WantsScans() const
 
 void TScanInbox::Keep(const QString &text, bool scanned)
 {
-    // The letter of an answer.
-    if (!scanned && text.size() == 1 && text[0].isLetter())
+    if (!scanned && IsAnswer(text))
         return QApplication::beep();
     m_codes << std::pair(text, scanned);
     m_waiting.start();

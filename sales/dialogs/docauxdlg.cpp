@@ -148,10 +148,11 @@ void TDocAuxDlg::Erase()
 // Scanners may end a code with two keys, of which the second must not leave the empty quantity. A person's does.
 void TDocAuxDlg::CloseCell(quint64 time)
 {
-    const quint64 before = std::exchange(m_closedAt, time);
+    constexpr int QuickestFingers = 70;  // between two keys, in milliseconds
+    const int rest = ScannerKeys().Code().isEmpty() ? QuickestFingers : TScannerKeys::LongestHitch;
+    const quint64 secondKey = std::exchange(m_secondKey, time + quint64(rest));
     MoveCodeOn();
-    if (!TypedCell().data().toString().isEmpty()
-        || (m_column == QuantityColumn && time > before + quint64(TScannerKeys::LongestHitch)))
+    if (!TypedCell().data().toString().isEmpty() || (m_column == QuantityColumn && time > secondKey))
         GoToNextCell();
 }
 

@@ -62,9 +62,9 @@ private:
     QStandardItemModel *m_pairs = Make<QStandardItemModel>("pairs", 1, 2);
     int m_column = 0;
     bool m_kept = false;
-    QString m_keys;          // typed into the cell, also those that no quantity has
-    quint64 m_closedAt = 0;  // when the last cell was
-    QString m_beforeScan;    // in the typed cell
+    QString m_keys;           // typed into the cell, also those that no quantity has
+    quint64 m_secondKey = 0;  // of a scanner that ends a code with two comes until then
+    QString m_beforeScan;     // in the typed cell
     quint64 m_typedAt = 0;
     QString m_beforePause;  // of m_keys: by hand, where the rest is a slow scanner's
 };

@@ -22,6 +22,7 @@
 #include "tests/support/picture.h"
 #include "tests/support/typing.h"
 
+#include <QMenu>
 #include <QTest>
 #include <QToolTip>
 
@@ -1061,6 +1062,36 @@ TEST_F(SaleForm, EnterAtTheCampaignsQuestionChargesThePriceOnTheShelf)
     EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, 7.5);
 }
 
+TEST_F(SaleForm, AQuantityTypedOverAQuestionDoesNotTurnItsAnswerRound)
+{
+    const int clearance = AddPriceList("Saldos");
+    ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 6.5 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", clearance}});
+    UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"ARTIGO_SALDO", true}, {"PRECO_SALDO", clearance}});
+    for (const auto &[typed, price] : {std::pair("4↓", 6.5), {"12↓", 6.5}, {"↓", 10.0}, {"x↓", 10.0}}) {
+        SCOPED_TRACE(typed);
+        New();
+        answers.Expect("deseja usar o preço de saldo?", [keys = QString(typed)](QWidget *question) {
+            TypeAtPace(question, keys, 160, 70);
+            TypeAtPace(question, "\n", 160, 70);
+        });
+        Type("MARTELO\n");
+        EXPECT_EQ(form->Sale().doc.lines.rows.at(0).price.first, price);
+    }
+}
+
+TEST_F(SaleForm, AMenuGoesByLettersAndArrowsTogether)
+{
+    New();
+    QMenu menu;
+    for (const char *entry : {"&Fatura", "&Folha de Obra", "&Guia"})
+        menu.addAction(entry);
+    QString chosen;
+    QObject::connect(&menu, &QMenu::triggered, [&chosen](const QAction *entry) { chosen = entry->text(); });
+    menu.popup({});
+    TypeAtPace(form.get(), "fa↓\n", 150, 70);
+    EXPECT_EQ(chosen.toStdString(), "&Folha de Obra");
+}
+
 TEST_F(SaleForm, WhereTheListHasNoPriceTheFormAsksForItBeforeTheQuantity)
 {
     const int resale = AddPriceList("Revenda");
@@ -1468,6 +1499,7 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
                  {scans, "\t", scanned, anyPace},
                  {"PAO|12|VINHO|1.5|00102|3|20B4|1500|", "\n", "PAO=12 VINHO=1.5 00102=3 20B4=1500", slowly},
                  {"PAO|3↓12345|4↓↓VINHO↓20B4|", "\n", "PAO=3 12345=4 VINHO 20B4", slowly},
+                 {"PAO|12|VINHO|7|", "\n\n", "PAO 12 VINHO 7", {90}},
                  {"PAO|2812345003205|", "\n", "PAO 2812345003205", anyPace},
                  // Codes that no article has.
                  {"PAO|00999|VINHO|5600000000021", "\n", "PAO 00999 VINHO 5600000000021", anyPace},
@@ -1486,6 +1518,17 @@ TEST_F(SaleForm, AQuickListTellsCodesFromQuantitiesHoweverTheScannerEndsThem)
             EXPECT_EQ(entries.join(' '), c.entries);
         }
     }
+}
+
+TEST_F(SaleForm, AQuickListWaitsForAScannersLateSecondEnter)
+{
+    TDocAuxDlg dialog([](const QString &) { return true; }, nullptr);
+    dialog.show();
+    ScanInto(&dialog, HammerCode);
+    TypeAtPace(&dialog, "\n", 4, 2, 100);
+    TypeAtPace(&dialog, "3\n", 90, 60);
+    ASSERT_EQ(dialog.Entries().size(), 1);
+    EXPECT_EQ(dialog.Entries()[0].quantity, 3);
 }
 
 TEST_F(SaleForm, AQuickListKeepsAQuantityThatLacksItsEnterBeforeTheNextScan)
@@ -1728,4 +1771,18 @@ TEST_F(SaleForm, ASubscriptionKeepsItsPeriodAndDates)
     EXPECT_EQ(doc.dueDate, QDate(2026, 5, 31));
     EXPECT_EQ(doc.subscriptionEnd, QDate(2026, 12, 31));
     EXPECT_DOUBLE_EQ(doc.totals.total.second, 55.35);
+}
+
+TEST_F(SaleForm, ADateIsStoredThoughTheClientIsChosenRightBehindIt)
+{
+    for (const bool byKey : {true, false}) {
+        Show(Draft(ClientType::Invoice, garage, {{repair}}, {.isTemplate = true}));
+        Type(form->heading->DataFim, "31-10-2027");
+        answers.Expect("Cliente", [](QWidget *window) { static_cast<TSeleccaoDlg *>(window)->FSel->click(); });
+        if (byKey)
+            Press(Qt::Key_C, Qt::AltModifier);
+        else
+            QTest::mouseClick(form->party->btnEntidade, Qt::LeftButton);
+        EXPECT_EQ(LoadClientDoc(Save(), TDocTables::Subscriptions)->subscriptionEnd, QDate(2027, 10, 31));
+    }
 }
