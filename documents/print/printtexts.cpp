@@ -180,7 +180,9 @@ TUnitTotals UnitTotalsOf(const TDocLines &lines)
 
 QString ProcessedByText(const TClientDoc &doc, bool asSigned)
 {
-    const QString program = " por programa certificado nº " + GetSoftwareCertNumber() + "/AT";
+    const QString certificate = GetSoftwareCertNumber();
+    const QString program =
+        certificate == "0" ? " por Computador" : " por programa certificado nº " + certificate + "/AT";
     const QString noInvoice = ". Este documento não serve de fatura";
     const qsizetype dash = doc.issue.hashControl.indexOf('-');
     const QString copy = ". Cópia do documento original" + (dash < 0 ? QString() : doc.issue.hashControl.mid(dash, 40));

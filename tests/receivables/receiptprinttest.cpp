@@ -72,7 +72,7 @@ TEST_F(ReceiptPrint, APlainReceiptAndACompensation)
     EXPECT_EQ(CodeOnPage(Export(receipt), 1), BuildQRCodeContentATReceipt(LoadReceipt(receipt).value()));
     for (const char *text :
          {"Recibo", "13 2601/000001", "Original", "Oficina do Largo", "245678905", "Fatura 1 2601/000001", "12,50",
-          "49,00", "ATCUD:", "Emitido por programa certificado", "não serve de fatura"})
+          "49,00", "ATCUD:", "Emitido por Computador. Este documento não serve de fatura"})
         EXPECT_THAT(Printed(receipt), HasSubstr(text));
     EXPECT_THAT(Printed(receipt), Not(testing::AnyOf(HasSubstr("Incidência"), HasSubstr("Anulado"))));
     Cancel(receipt);
@@ -122,5 +122,5 @@ TEST_F(ReceiptPrint, ACopyNamesItsOriginal)
     TReceiptDraft draft = NewReceipt({.doc = Issue(sale), .recoveryDate = day}, ask).value();
     draft.series.copiedNumber = "2601/000123";
     EXPECT_THAT(Printed(Save(draft)),
-                HasSubstr("/AT. Cópia do documento original-RCD 13 2601/000123. Este documento não serve de fatura"));
+                HasSubstr("por Computador. Cópia do documento original-RCD 13 2601/000123. Este documento"));
 }

@@ -1,5 +1,7 @@
+#include "certification/keys.h"
 #include "documents/print/printtexts.h"
 #include "documents/print/qrcode.h"
+#include "platform/system/installation.h"
 #include "printing/fields/salesfields.h"
 #include "printing/preview/grlimpres.h"
 #include "printing/template/templatestore.h"
@@ -56,7 +58,7 @@ TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
     const std::string text = PdfTexts(file).join(' ').toStdString();
     for (const QString &expected :
          QStringList{"1 2601/000001", "Original", "NIF: 501964843", "Padaria Central", "2026-03-02 10:00",
-                     "ATCUD:" + doc.issue.atcud, characters + "-Processado por programa certificado nº 0/AT", "0% a",
+                     "ATCUD:" + doc.issue.atcud, characters + "-Processado por Computador", "0% a",
                      "a) " + doc.lines.rows[2].vat.exemption, "58,34"})
         EXPECT_THAT(text, HasSubstr(expected.toStdString()));
     EXPECT_THAT(text, Not(HasSubstr("não serve de fatura")));
@@ -64,7 +66,16 @@ TEST_F(SalePrintTest, AnInvoiceCarriesWhatTheLawAsks)
               "A:" + Company().taxNumber + "*B:501964843*C:PT*D:FT*E:N*F:20260302*G:1 2601/000001*H:" + doc.issue.atcud
                   + "*I1:PT*I2:15.00*I3:20.00*I4:1.20*I7:18.00*I8:4.14*N:5.34*O:58.34*Q:" + characters + "*R:0");
 
-    EXPECT_THAT(Printed(code), HasSubstr("Segunda Via"));
+    QFile certificate(KeyFolder() + '/' + KeyFile::Certificate);
+    ASSERT_TRUE(certificate.open(QFile::WriteOnly) && certificate.write("2468") > 0 && certificate.flush());
+    const auto uncertified = qScopeGuard([&certificate] {
+        certificate.remove();
+        ForgetKeys();
+    });
+    ForgetKeys();
+    EXPECT_THAT(Printed(code),
+                AllOf(HasSubstr("Segunda Via"),
+                      HasSubstr((characters + "-Processado por programa certificado nº 2468/AT").toStdString())));
 }
 
 TEST_F(SalePrintTest, BothTaxNumbersHaveTheirCountriesAbroad)
