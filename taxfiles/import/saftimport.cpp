@@ -258,6 +258,11 @@ public:
         if (description.isEmpty() || (isKnown && !m_alikes.HasOther(key, product.texts["ProductDescription"])))
             return;
 
+        // Where the other program's codes are barcodes, it has no second number to give.
+        static const QRegularExpression anyBarcode("^\\d{8,14}$");
+        if (const QString code = product.texts["ProductNumberCode"].trimmed();
+            anyBarcode.match(code).hasMatch() && !m_barcodes.contains(code))
+            columns.Set("REFERENCIA_COD_BARRAS", code);
         const QString given = product.texts.value("ProductType").trimmed();
         const QString type = given.size() == 1 && QString("SOEI").contains(given) ? given : "P";
         const int number = NextFree(m_number, m_numbers);
@@ -308,6 +313,7 @@ private:
     const TTarget m_table{"ARTIGOS"};
     const TTarget m_familyTable{"FAMILIAS"};
     QSet<QString> m_descriptions = UpperTexts("DESCRICAO", "ARTIGOS");
+    const QSet<QString> m_barcodes = UpperTexts("REFERENCIA_COD_BARRAS", "ARTIGOS");
     QSet<QString> m_withBarcodes = UpperTexts("DESCRICAO || REFERENCIA_COD_BARRAS", "ARTIGOS");
     const QSet<QString> m_numbers = UpperTexts("CODIGO_ARTIGO", "ARTIGOS") + UpperTexts("REFERENCIA", "ARTIGOS");
     const QSet<QString> m_familyCodes = UpperTexts("CODIGO", "FAMILIAS");

@@ -12,12 +12,12 @@ static QString Customer(const QString &taxNumber, const QString &name, const QSt
 }
 
 static QString Product(const QString &type, const QString &description, const QString &barcode = "X",
-                       const QString &group = {})
+                       const QString &group = {}, const QString &code = "X")
 {
     return QString(
-               "<Product><ProductType>%1</ProductType><ProductCode>X</ProductCode><ProductGroup>%2</ProductGroup>"
+               "<Product><ProductType>%1</ProductType><ProductCode>%5</ProductCode><ProductGroup>%2</ProductGroup>"
                "<ProductDescription>%3</ProductDescription><ProductNumberCode>%4</ProductNumberCode></Product>")
-        .arg(type, group, description, barcode);
+        .arg(type, group, description, barcode, code);
 }
 
 static QString AuditFile(const QString &masters, const QString &taxNumber = "502011475",
@@ -149,6 +149,24 @@ TEST_F(SaftImportTest, MatchesArticlesByDescriptionAndBarcode)
             "SELECT REFERENCIA || A.DESCRICAO || REFERENCIA_COD_BARRAS || MOVIMENTA_STOCK || TRIM(CAT_ARTIGO) || COALESCE(F.DESCRICAO, '')"
             " FROM ARTIGOS A LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA WHERE CODIGO_ARTIGO >= 100 ORDER BY CODIGO_ARTIGO"),
         QStringList({"100Cola111SMDrogaria", "102Cola222SMDrogaria", "103EntregaN"}));
+}
+
+TEST_F(SaftImportTest, KeepsBarcodesThatAnotherProgramUsesAsCodes)
+{
+    QString products;
+    for (const char *code : {"4006381333931", "96385074", "1234567", "ABC45678", "123456789012345"})
+        products += Product("P", QString("Artigo ") + code, code, {}, code);
+    EXPECT_EQ(Import(AuditFile(products)).articles, 5);
+    EXPECT_EQ(Texts("SELECT REFERENCIA_COD_BARRAS FROM ARTIGOS WHERE CODIGO_ARTIGO >= 100 ORDER BY CODIGO_ARTIGO"),
+              QStringList({"4006381333931", "96385074", "", "", ""}));
+    EXPECT_EQ(Import(AuditFile(products)).articles, 0);
+    // Two articles would ask at each scan which of them is meant.
+    ExecSQL("UPDATE ARTIGOS SET DESCRICAO = 'Caneta' WHERE REFERENCIA_COD_BARRAS = '96385074'");
+    EXPECT_EQ(Import(AuditFile(products)).articles, 1);
+    EXPECT_EQ(Texts("SELECT DESCRICAO FROM ARTIGOS WHERE REFERENCIA_COD_BARRAS = '96385074'"), QStringList("Caneta"));
+    // As an earlier version has taken them in.
+    ExecSQL("UPDATE ARTIGOS SET REFERENCIA_COD_BARRAS = ''");
+    EXPECT_EQ(Import(AuditFile(products)).articles, 0);
 }
 
 TEST_F(SaftImportTest, KeepsTheCompanyFromAnothersFile)
