@@ -12,11 +12,23 @@ void TWindowAsk::Tell(const QString &text, Tone tone)
     ShowGrlMessage(text, kind, gbOk, {.owner = m_owner});
 }
 
+static int ShowQuestion(const QString &question, TAsk::Preset preset, GrlButtons buttons, QWidget *owner)
+{
+    if (preset != TAsk::Preset::Yes)
+        buttons |= gbEnterNo;
+    return ShowGrlMessage(question, GrlKind::Confirmation, buttons,
+                          {.owner = owner, .alert = preset == TAsk::Preset::None});
+}
+
 bool TWindowAsk::Confirm(const QString &question, Preset preset)
 {
-    const GrlButtons buttons = preset == Preset::Yes ? gbYes | gbNo : gbYes | gbNo | gbEnterNo;
-    return ShowGrlMessage(question, GrlKind::Confirmation, buttons, {.owner = m_owner, .alert = preset == Preset::None})
-           == mrYes;
+    return ShowQuestion(question, preset, gbYes | gbNo, m_owner) == mrYes;
+}
+
+std::optional<bool> TWindowAsk::ConfirmOrCancel(const QString &question, Preset preset)
+{
+    const int answer = ShowQuestion(question, preset, gbYes | gbNo | gbCancel, m_owner);
+    return answer == mrYes || answer == mrNo ? std::optional(answer == mrYes) : std::nullopt;
 }
 
 std::optional<QString> TWindowAsk::Input(const QString &prompt, const QString &value, int maxLength)

@@ -32,6 +32,11 @@ public:
 
     virtual void Tell(const QString &text, Tone tone = Tone::Warning) = 0;
     virtual bool Confirm(const QString &question, Preset preset = Preset::Yes) = 0;
+    // The same where neither answer leads back, but "Cancelar" and Esc do: nothing then.
+    virtual std::optional<bool> ConfirmOrCancel(const QString &question, Preset preset = Preset::Yes)
+    {
+        return Confirm(question, preset);
+    }
     // Nothing when the user gives up.
     virtual std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) = 0;
     // Refuses to store a document while something was scanned or typed that it has not got yet.
@@ -46,6 +51,7 @@ public:
 
     void Tell(const QString &text, Tone tone = Tone::Warning) override;
     bool Confirm(const QString &question, Preset preset = Preset::Yes) override;
+    std::optional<bool> ConfirmOrCancel(const QString &question, Preset preset = Preset::Yes) override;
     std::optional<QString> Input(const QString &prompt, const QString &value = {}, int maxLength = 0) override;
     TVerdict RefuseMoreGoods() override;
 

@@ -59,8 +59,7 @@ QStringList TSaleAsk::ChooseSerialNumbers(const TDocLine &line)
 
 std::optional<bool> TSaleAsk::WantsWhole(const QString &question)
 {
-    const int answer = ShowGrlMessage(question, GrlKind::Confirmation, gbYes | gbNo | gbCancel, {.owner = Owner()});
-    return answer == mrYes || answer == mrNo ? std::optional(answer == mrYes) : std::nullopt;
+    return ConfirmOrCancel(question);
 }
 
 std::optional<QList<int>> TSaleAsk::ChooseLines(const TSourceDoc &source)

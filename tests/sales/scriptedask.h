@@ -17,6 +17,7 @@ public:
     static constexpr char Yes[] = "Sim";
     static constexpr char No[] = "Não";
     static constexpr char Cancel[] = "Cancelar";
+    static constexpr char Enter[] = "Enter";  // what whoever does not read a question answers
 
     ~TScriptedAsk() override
     {
@@ -33,7 +34,15 @@ public:
     QStringList heard;
 
     void Tell(const QString &text, Tone) override { Next(text); }
-    bool Confirm(const QString &question, Preset) override { return Next(question) == Yes; }
+    bool Confirm(const QString &question, Preset preset) override
+    {
+        return ConfirmOrCancel(question, preset).value_or(false);
+    }
+    std::optional<bool> ConfirmOrCancel(const QString &question, Preset preset) override
+    {
+        const auto answer = Next(question);
+        return !answer ? std::nullopt : std::optional(answer == Enter ? preset == Preset::Yes : answer == Yes);
+    }
     std::optional<QString> Input(const QString &prompt, const QString &, int) override { return Next(prompt); }
 
     bool Authorise(const QString &operation) override { return Next(operation) == Yes; }
@@ -55,8 +64,7 @@ public:
 
     std::optional<bool> WantsWhole(const QString &question) override
     {
-        const auto answer = Next(question);
-        return answer ? std::optional(answer == Yes) : std::nullopt;
+        return ConfirmOrCancel(question, Preset::Yes);
     }
     std::optional<QList<int>> ChooseLines(const TSourceDoc &source) override
     {
