@@ -4,11 +4,16 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
 #include "frame/values/rounding.h"
+#include "purchases/supplierdoc.h"
 
 #include <numeric>
 #include <span>
 
 using TArrivals = std::map<int, std::vector<TArrival>>;
+
+// A condition on the line L.
+static const QString GivesCost =
+    "(L.MOVIMENTA_STOCK = 'S' OR L.DOC_REF_DUMP + 0 = " + QString::number(GoodsMovedBefore) + ")";
 
 // A price that was loaded with VAT and is stored without it again comes back a hair off.
 bool TArrival::operator==(const TArrival &other) const
@@ -29,12 +34,21 @@ long double CostAfter(TCostMethod method, long double stock, long double cost, l
     }
 }
 
+// Goods that a guide had brought go out without a price, and come in again with their invoice's.
+static void AddArrival(std::vector<TArrival> &arrivals, const TArrival &arrival, bool moved)
+{
+    if (!moved)
+        arrivals.push_back({-arrival.quantity, 0});
+    arrivals.push_back(arrival);
+}
+
 static TArrivals ArrivalsByArticle(const TDocLines &lines)
 {
     TArrivals arrivals;
     for (const TDocLine &line : WithoutVAT(lines).rows) {
-        if (line.movesStock && !line.IsText())
-            arrivals[line.article].push_back({line.quantity, line.price.first * DiscountFactor(line)});
+        if ((line.movesStock || line.source.line == GoodsMovedBefore) && !line.IsText())
+            AddArrival(arrivals[line.article], {line.quantity, line.price.first * DiscountFactor(line)},
+                       line.movesStock);
     }
     return arrivals;
 }
@@ -102,17 +116,21 @@ std::vector<TCostChange> CostChanges(int article, int after)
 {
     std::vector<TCostChange> changes;
     for (const TRow &row :
-         ReadRows("SELECT C.CODIGO_DOCUMENTO, C.ORDEM, C.CUSTO, C.STOCK, L.QUANTIDADE, L.PRECO1, L.DESCONTO"
+         ReadRows("SELECT C.CODIGO_DOCUMENTO, C.ORDEM, C.CUSTO, C.STOCK, L.QUANTIDADE, L.PRECO1, L.DESCONTO,"
+                  " L.MOVIMENTA_STOCK"
                   " FROM CUSTOS_ANTERIORES C LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = C.CODIGO_DOCUMENTO"
-                  " AND L.ID_ARTIGO + 0 = C.ID_ARTIGO AND L.MOVIMENTA_STOCK = 'S' AND L.QUANTIDADE <> 0"
-                  " WHERE C.ID_ARTIGO = :ARTIGO AND C.ORDEM > :ORDEM ORDER BY C.ORDEM, L.CODIGO_DUMP",
+                  " AND L.ID_ARTIGO + 0 = C.ID_ARTIGO AND "
+                      + GivesCost
+                      + " AND L.QUANTIDADE <> 0"
+                        " WHERE C.ID_ARTIGO = :ARTIGO AND C.ORDEM > :ORDEM ORDER BY C.ORDEM, L.CODIGO_DUMP",
                   {{"ARTIGO", article}, {"ORDEM", after}})) {
         const int doc = row.Int("CODIGO_DOCUMENTO");
         if (changes.empty() || changes.back().doc != doc)
             changes.push_back({doc, row.Int("ORDEM"), row.Number("CUSTO"), row.Number("STOCK")});
         if (!row.IsNull("QUANTIDADE")) {
             const TDocLine line{.discounts = {row.Number("DESCONTO")}};
-            changes.back().arrivals.push_back({row.Number("QUANTIDADE"), row.Number("PRECO1") * DiscountFactor(line)});
+            AddArrival(changes.back().arrivals, {row.Number("QUANTIDADE"), row.Number("PRECO1") * DiscountFactor(line)},
+                       row.Flag("MOVIMENTA_STOCK"));
         }
     }
     return changes;
@@ -205,7 +223,7 @@ void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &form
         "INSERT INTO CUSTOS_ANTERIORES (CODIGO_DOCUMENTO, ID_ARTIGO, ORDEM, CUSTO, STOCK)"
         " SELECT L.CODIGO_DOCUMENTO, A.ID_ARTIGO, MIN(L.CODIGO_DUMP), A.ULTIMO_PRECO_CUSTO1, A.STOCK_EXISTENTE"
         " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
-        " WHERE L.CODIGO_DOCUMENTO = :DOC AND L.MOVIMENTA_STOCK = 'S' AND L.PRECO1 > 0 AND L.DESCONTO < 100"
+        " WHERE L.CODIGO_DOCUMENTO = :DOC AND " + GivesCost + " AND L.PRECO1 > 0 AND L.DESCONTO < 100"
         " AND NOT EXISTS (SELECT 1 FROM CUSTOS_ANTERIORES C"
         " WHERE C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO) GROUP BY 1, 2, 4, 5",
         {{"DOC", docCode}});

@@ -188,7 +188,7 @@ void ReleaseLines(TPurchase &purchase, const std::set<int> &lineCodes)
         going.push_back(row);
         for (const int gone : going) {
             const TDocLine &line = doc.lines.rows[size_t(gone)];
-            consigned.insert(line.source.line != 0 ? line.source.line : line.code);
+            consigned.insert(line.source.line > 0 ? line.source.line : line.code);
         }
     }
     std::set<int> origins;

@@ -10,6 +10,7 @@
 #include "purchases/openlines.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseimport.h"
+#include "purchases/samegoods.h"
 #include "purchases/supplierdocstate.h"
 
 // The purchases that give lines or goods to the document. A credit note also changes what is left to invoice of the
@@ -211,7 +212,11 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
             return TRefusal{{}, "NRef"};
         if (!ConfirmClosingOrder(purchase, ask))
             return TRefusal{};
-        if (const TVerdict refusal = ConfirmDoubts(purchase, ask))
+        // What is answered here holds for this try alone.
+        TPurchase confirmed = purchase;
+        if (const TVerdict refusal = ConfirmOtherGoods(confirmed, ask))
+            return refusal;
+        if (const TVerdict refusal = ConfirmDoubts(confirmed, ask))
             return refusal;
         const int firstSequence = purchase.IsNew() ? AskFirstSequence(purchase.doc, ask) : 0;
         if (const TVerdict refusal = ask.RefuseMoreGoods())
@@ -226,6 +231,7 @@ TVerdict PostPurchase(TPurchase &purchase, TAsk &ask)
         const bool hasImportExpenses = HasImportExpenses(purchase.doc);
         const TVerdict refusal = NotingUnconfirmed(purchase.unconfirmed, [&](std::optional<TSupplierDoc> &written) {
             return RunPosting(locks, purchase, [&](TPurchase &copy, const QDateTime &now) {
+                copy.doc.lines = confirmed.doc.lines;
                 const TVerdict refusal = Post(copy, firstSequence, now);
                 if (purchase.IsNew())
                     written = copy.doc;

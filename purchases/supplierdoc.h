@@ -5,6 +5,11 @@
 
 // A row of DOC_CAB_FORN with its lines, as a value: purchases, and the headers of payments.
 
+// In source.line of an invoice's or credit note's own line, where an earlier paper had moved such goods already
+// (purchases/samegoods.h).
+inline constexpr int GoodsMovedBefore = -1;
+inline constexpr int OtherGoods = -2;
+
 struct TPurchaseTotals
 {
     TMoney vat = {};

@@ -61,7 +61,7 @@ CREATE TABLE DOC_DUMP_FORN (
     CODIGO_DUMP      INTEGER NOT NULL,
     CODIGO_DOCUMENTO INTEGER NOT NULL,
     CODIGO_DOC_ASSOC INTEGER DEFAULT 0 NOT NULL,  -- later document that took the line in
-    DOC_REF_DUMP     INTEGER DEFAULT 0 NOT NULL,  -- line of the consignment that goes back
+    DOC_REF_DUMP     INTEGER DEFAULT 0 NOT NULL,  -- line of the consignment that goes back; below 0 see purchases/supplierdoc.h
     ID_ARTIGO        INTEGER DEFAULT 0 NOT NULL,
     CODIGO_LOTE      INTEGER DEFAULT 0,
     DD_TXR_ID        INTEGER DEFAULT 0 NOT NULL,

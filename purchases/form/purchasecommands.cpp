@@ -4,6 +4,7 @@
 #include "purchases/form/documentoentradadlg.h"
 #include "purchases/purchasedoubts.h"
 #include "purchases/purchaseposting.h"
+#include "purchases/samegoods.h"
 
 static constexpr char Gone[] = "O documento já não existe.";
 
@@ -34,7 +35,9 @@ bool CancelStoredPurchase(int code, QWidget *owner)
     if (!refusal) {
         const QString shortages = "\r\r" + ShortagesAfter(*doc, {});
         const bool declaresVAT = IsOneOf(doc->type, SupplierType::Invoicing) && doc->totals.vat.first != 0;
-        const QString remark = declaresVAT ? DeclaredVATRemark("consta do mapa de", doc->issueDate) : QString();
+        QString remark = declaresVAT ? DeclaredVATRemark("consta do mapa de", doc->issueDate) : QString();
+        if (BroughtInvoicedGoods(*doc))
+            remark += "\r\rA mercadoria entrou com esta guia e já foi faturada: se a guia for anulada, sai do stock.";
         if (!ask.Confirm("Confirma anular o documento:\r\r" + SupplierDocTitle(*doc) + shortages.chopped(2) + remark,
                          TAsk::Preset::No))
             return false;

@@ -54,7 +54,7 @@ protected:
         struct : TScriptedAsk
         {
             std::optional<QString> Input(const QString &, const QString &value, int) override { return value; }
-            bool Confirm(const QString &, Preset) override { return true; }
+            std::optional<bool> ConfirmOrCancel(const QString &, Preset) override { return true; }
         } willing;
         return Outcome(PostPurchase(purchase, willing));
     }

@@ -1,0 +1,232 @@
+#include "purchases/samegoods.h"
+
+#include "documents/pendingdocs.h"
+#include "documents/print/printtexts.h"
+#include "frame/company/numbering.h"
+#include "frame/start/session.h"
+#include "frame/values/period.h"
+#include "frame/values/rounding.h"
+
+using namespace SupplierType;
+
+// An invoice for a month's guides comes in the next one.
+static constexpr int MonthsToInvoice = 2;
+
+namespace {
+
+// What one of the supplier's papers says of an article.
+struct TPaper
+{
+    int doc = 0;
+    TSupplierType type = None;
+    TDocState state = DocState::Open;
+    qint64 number = 0;
+    QDate date = {};
+    long double open = 0;     // moved by a guide and not charged yet, or charged and left to a guide to move
+    long double own = 0;      // of a charge: what it moved itself
+    long double charged = 0;  // of a guide: by charges that rely on it
+
+    bool IsGuide() const { return IsOneOf(type, {DeliveryGuide, ConsignmentGuide, ReturnNote}); }
+    // Goods on consignment wait until they are sold, others for the month's invoice.
+    bool MayGoWith(const TPaper &later) const
+    {
+        return type == ConsignmentGuide || date.addMonths(MonthsToInvoice) >= later.date;
+    }
+};
+
+// By article, in the order in which they were registered.
+using TPapers = std::map<int, std::vector<TPaper>>;
+
+}  // namespace
+
+static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
+{
+    for (TPaper &other : earlier) {
+        if (other.IsGuide() == paper.IsGuide() || !other.MayGoWith(paper))
+            continue;
+        const long double same = std::min(other.open, paper.open);
+        other.open -= same;
+        paper.open -= same;
+        if (!moved)
+            other.charged += same;
+    }
+}
+
+// An invoice that moved its goods may have done so although a guide had, before anybody was asked.
+static TPapers EarlierPapers(const TSupplierDoc &doc)
+{
+    const QString types = BringsGoodsIn(doc.type) ? SQLList({Invoice, DeliveryGuide, ConsignmentGuide})
+                                                  : SQLList({CreditNote, ReturnNote});
+    TPapers papers;
+    ForEachRow(
+        "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, L.ID_ARTIGO,"
+        " L.MOVIMENTA_STOCK, L.DOC_REF_DUMP, CASE WHEN D.CODIGO_TIPO + 0 IN "
+            + SQLList({Invoice, CreditNote}) + " THEN L.QUANTIDADE WHEN L.MOVIMENTA_STOCK = 'S' THEN "
+            + QuantityToInvoice() + " ELSE 0 END AS QUANTIDADE FROM DOC_CAB_FORN D"
+            + " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+            + " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO >= :DESDE AND D.CODIGO_TIPO + 0 IN " + types
+            + " AND D.CODIGO_ESTADO <> :ANULADO AND D.DOC_REF <= 0 AND L.ID_ARTIGO + 0 > 0"
+            + " AND L.QUANTIDADE > 0 ORDER BY D.CODIGO_DOCUMENTO + 0, L.CODIGO_DUMP + 0",
+        {{"FORNECEDOR", doc.supplier}, {"DESDE", doc.issueDate.addYears(-1)}, {"ANULADO", DocState::Cancelled}},
+        [&papers](const TRow &row) {
+            std::vector<TPaper> &earlier = papers[row.Int("ID_ARTIGO")];
+            TPaper paper{row.Int("CODIGO_DOCUMENTO"),
+                         TSupplierType(row.Int("CODIGO_TIPO")),
+                         TDocState(row.Int("CODIGO_ESTADO")),
+                         row.Large("NUMERO"),
+                         row.Date("DATA_EMISSAO"),
+                         row.Number("QUANTIDADE")};
+            const bool moved = row.Flag("MOVIMENTA_STOCK");
+            if (row.Int("DOC_REF_DUMP") != OtherGoods)
+                Match(earlier, paper, moved);
+            if (!paper.IsGuide() && moved)
+                paper.own = std::exchange(paper.open, 0);
+            if (earlier.empty() || earlier.back().doc != paper.doc) {
+                earlier.push_back(paper);
+            } else {
+                earlier.back().open += paper.open;
+                earlier.back().own += paper.own;
+            }
+        });
+    return papers;
+}
+
+// Where the month's invoice gathers its guides or has only a total, they are not what is typed.
+static bool HasInvoiceWithoutGoods(const TSupplierDoc &doc)
+{
+    return RowExists(
+        "SELECT 1 FROM DOC_CAB_FORN D WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO >= :DESDE"
+        " AND D.CODIGO_TIPO + 0 = :FATURA AND D.CODIGO_ESTADO <> :ANULADO AND NOT EXISTS (SELECT 1 FROM DOC_DUMP_FORN L"
+        " WHERE L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.ID_ARTIGO + 0 > 0)",
+        {{"FORNECEDOR", doc.supplier},
+         {"DESDE", doc.issueDate.addMonths(-MonthsToInvoice)},
+         {"FATURA", Invoice},
+         {"ANULADO", DocState::Cancelled}});
+}
+
+namespace {
+
+struct TSameGoods
+{
+    long double quantity = 0;
+    QString papers = {};
+};
+
+}  // namespace
+
+static TSameGoods SameGoods(const std::vector<TPaper> &earlier, const TPaper &paper)
+{
+    const auto name = [](const TPaper &known) {
+        return DocTypeName(known.type) + " nº " + FormatDocNumber(known.number) + ", de " + DateText(known.date);
+    };
+    // Many guides follow an invoice that has nothing to do with them.
+    if (paper.IsGuide()) {
+        const TPaper &last = earlier.back();
+        const bool same = VarRound(last.own - paper.open, LineDecimals) == 0 && last.MayGoWith(paper);
+        return same ? TSameGoods{paper.open, name(last)} : TSameGoods();
+    }
+    TSameGoods same;
+    for (const TPaper &guide : earlier) {
+        const long double quantity = std::min(guide.open, VarRound(paper.open - same.quantity, LineDecimals));
+        if (!guide.IsGuide() || quantity <= 0 || guide.state == DocState::Closed || !guide.MayGoWith(paper))
+            continue;
+        same.papers = same.quantity == 0 ? name(guide) : same.papers.section(", e seguintes", 0, 0) + ", e seguintes";
+        same.quantity += quantity;
+    }
+    return same;
+}
+
+// By article.
+static std::map<int, TSameGoods> SameGoods(const TSupplierDoc &doc)
+{
+    std::map<int, long double> moving;
+    for (const TDocLine &line : doc.lines.rows) {
+        if (doc.movesStock && line.movesStock && line.Counts())
+            moving[line.article] += line.quantity;
+    }
+    std::map<int, TSameGoods> all;
+    if (moving.empty())
+        return all;
+    for (const auto &[article, earlier] : EarlierPapers(doc)) {
+        const auto found = moving.find(article);
+        if (found == moving.end())
+            continue;
+        const TSameGoods same = SameGoods(earlier, {.type = doc.type, .date = doc.issueDate, .open = found->second});
+        if (same.quantity > 0)
+            all[article] = same;
+    }
+    return all;
+}
+
+// What an invoice has beyond the guides becomes a line of its own.
+static void Mark(TSupplierDoc &doc, std::map<int, TSameGoods> same, bool areOthers)
+{
+    const bool charges = IsOneOf(doc.type, Invoicing);
+    std::vector<TDocLine> rows;
+    for (TDocLine &line : doc.lines.rows) {
+        const auto found = line.movesStock && line.Counts() ? same.find(line.article) : same.end();
+        if (found != same.end()) {
+            long double &left = found->second.quantity;
+            const long double moved = areOthers ? 0 : std::min(left, line.quantity);
+            left = VarRound(left - moved, LineDecimals);
+            TDocLine before = line;
+            before.movesStock = false;
+            before.source.line = charges ? GoodsMovedBefore : 0;
+            line.source.line = charges ? OtherGoods : 0;
+            if (moved == line.quantity) {
+                line = before;
+            } else if (moved > 0) {
+                before.quantity = moved;
+                before.tie = {};
+                before.serials.clear();
+                Faz_Total(before, doc.lines.pricing);
+                line.quantity = VarRound(line.quantity - moved, LineDecimals);
+                line.subTotal = line.subTotal - before.subTotal;
+                rows.push_back(before);
+            }
+        }
+        rows.push_back(line);
+    }
+    doc.lines.rows = std::move(rows);
+}
+
+TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
+{
+    constexpr int MostNamed = 8;
+    TSupplierDoc &doc = purchase.doc;
+    if (!purchase.IsNew() || doc.gathers || doc.consignment != 0
+        || !IsOneOf(doc.type, {Invoice, CreditNote, DeliveryGuide, ReturnNote}))
+        return {};
+    const std::map<int, TSameGoods> same = SameGoods(doc);
+    if (same.empty() || HasInvoiceWithoutGoods(doc))
+        return {};
+    QStringList goods;
+    for (const auto &[article, known] : same) {
+        const auto line = std::ranges::find(doc.lines.rows, article, &TDocLine::article);
+        goods << "• " + line->description + ": " + QuantityText(known.quantity) + " (" + known.papers + ')';
+    }
+    if (goods.size() > MostNamed)
+        goods = goods.first(MostNamed) << "• ...";
+    const bool in = BringsGoodsIn(doc.type);
+    const auto areOthers =
+        ask.ConfirmOrCancel((in ? "Já entrou no stock:\r\r" : "Já saiu do stock:\r\r") + goods.join('\r')
+                                + (in ? "\r\rEste documento traz outra mercadoria, que também entra?"
+                                      : "\r\rEste documento é de outra mercadoria, que também sai?"),
+                            TAsk::Preset::No);
+    if (!areOthers)
+        return TRefusal{{}, "FlatButton2"};
+    Mark(doc, same, *areOthers);
+    return {};
+}
+
+bool BroughtInvoicedGoods(const TSupplierDoc &guide)
+{
+    if (!IsOneOf(guide.type, {DeliveryGuide, ConsignmentGuide}))
+        return false;
+    for (const auto &[article, papers] : EarlierPapers(guide)) {
+        if (std::ranges::any_of(papers,
+                                [&](const TPaper &paper) { return paper.doc == guide.code && paper.charged > 0; }))
+            return true;
+    }
+    return false;
+}
