@@ -357,8 +357,12 @@ TVerdict SwapPendingBill(TSale &sale, const TBillSlot &slot, TAsk &ask)
             return refusal;
         if (IsWorthParking(sale))
             written = SavePendingBill(sale, slot.table);
-        if (DeleteBill(slot.bill))
-            written = next.resumedBill = HoldResumedBill(next, slot.table);
+        if (slot.bill == 0)
+            return {};
+        // After a login elsewhere the sale's own stored copy waits there too.
+        if (!DeleteBill(slot.bill))
+            return changed;
+        written = next.resumedBill = HoldResumedBill(next, slot.table);
         return {};
     };
     try {

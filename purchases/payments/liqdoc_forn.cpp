@@ -17,6 +17,11 @@ static QString AmountText(long double amount)
     return FormatMask(Company().mask1, amount);
 }
 
+static QString Named(const QStringList &docs)
+{
+    return docs.mid(0, MostNamed).join(", ") + (docs.size() > MostNamed ? ", ..." : ".");
+}
+
 class TLiqDoc_Forn::TDocs : public TFixedLines<TPaidDoc>
 {
 public:
@@ -112,10 +117,13 @@ void TLiqDoc_Forn::SetUpControls()
     lbTotal->setStyleSheet("font-weight: 600");
     lbDeFora->setStyleSheet("font-weight: 600");
     lbDeFora->setWordWrap(true);
-    lbDeFora->setText("Só as faturas se pagam em conjunto. Fica por liquidar, à parte: "
-                      + m_payment.leftOut.mid(0, MostNamed).join(", ")
-                      + (m_payment.leftOut.size() > MostNamed ? ", ..." : "."));
-    lbDeFora->setHidden(m_payment.leftOut.isEmpty());
+    QStringList notes;
+    if (!m_payment.leftOut.isEmpty())
+        notes << "Só as faturas se pagam em conjunto. Fica por liquidar, à parte: " + Named(m_payment.leftOut);
+    if (!m_payment.credits.isEmpty())
+        notes << "O fornecedor tem crédito por abater, que se liquida à parte: " + Named(m_payment.credits);
+    lbDeFora->setText(notes.join(' '));
+    lbDeFora->setHidden(notes.isEmpty());
     LoadResGlyph(btGuardar, "save");
     LoadResGlyph(btEmitir, "print");
     LoadResGlyph(btCancelar, "cancel");

@@ -6,6 +6,7 @@
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
 #include "frame/values/rounding.h"
+#include "platform/text/mask.h"
 #include "purchases/supplierdocstate.h"
 
 static const char *const AmountControl = "VALOR";
@@ -47,6 +48,21 @@ static TPaidDoc PaidDoc(const TSupplierDoc &doc, long double amount)
             doc.reference, doc.totals.total.first, OwedOn(doc), amount};
 }
 
+static QStringList OpenCredits(int supplier, const QList<int> &chosenDocs)
+{
+    QStringList credits;
+    // Older documents may name no supplier.
+    for (const TRow &row : ReadRows("SELECT CODIGO_DOCUMENTO FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
+                                    " AND CODIGO_FORNECEDOR > 0 AND CODIGO_TIPO + 0 = :NOTA AND CODIGO_ESTADO + 0 IN "
+                                        + SQLList(DocState::Unsettled) + " ORDER BY DATA_EMISSAO, NUMERO",
+                                    {{"FORNECEDOR", supplier}, {"NOTA", SupplierType::CreditNote}})) {
+        const int code = row.Int("CODIGO_DOCUMENTO");
+        if (const auto note = LoadSupplierDocHeader(code); note && !chosenDocs.contains(code))
+            credits << SupplierDocTitle(*note) + " (" + FormatMask(Company().mask1, OwedOn(*note)) + ')';
+    }
+    return credits;
+}
+
 std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
 {
     RefreshCompany();
@@ -70,6 +86,8 @@ std::optional<TPayment> NewPayment(const QList<int> &chosenDocs)
         if (payment.grouped)
             payment.docs.last().SetShare(OwedOn(doc));
     }
+    if (invoices > 0 || docs.first().type != SupplierType::CreditNote)
+        payment.credits = OpenCredits(payment.supplier, chosenDocs);
     return payment;
 }
 

@@ -38,6 +38,7 @@ struct TPayment
     bool grouped = false;
     QList<TPaidDoc> docs = {};
     QStringList leftOut = {};  // titles of chosen documents that are owed but cannot be paid with these
+    QStringList credits = {};  // the supplier's other open credit notes, which lower what is paid only on their own
     // Its header from being written until the server confirms the commit.
     std::optional<TSupplierDoc> unconfirmed = {};
 

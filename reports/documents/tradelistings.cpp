@@ -93,7 +93,8 @@ static TListing MapaVendasArtigos(const TReportRequest &request)
         .table = "VENDAS_ARTIGOS",
         .from = "(" + sold + ") V LEFT JOIN ARTIGOS A ON A.ID_ARTIGO = V.ID_ARTIGO"
                 + " LEFT JOIN FAMILIAS F ON F.CODIGO_FAMILIA = A.CODIGO_FAMILIA"
-                + " GROUP BY F.DESCRICAO, V.REFERENCIA, V.DESCRICAO HAVING ROUND(SUM(V.ILIQUIDO), 6) <> 0",
+                + " GROUP BY F.DESCRICAO, V.REFERENCIA, V.DESCRICAO HAVING ROUND(SUM(V.ILIQUIDO), 6) <> 0"
+                + " OR ROUND(SUM(V.LIQUIDO), 6) <> 0",
         .params = request.PeriodParams(),
         .columns = {Plain("Família", "DESCRFAMIL", "F.DESCRICAO", 25).Picking(Choices::Families()),
                     Plain("Referência", "REFER", "V.REFERENCIA", 15),

@@ -109,12 +109,32 @@ int ImportedProject(int own, int usual, int ofSource)
 }
 
 // One guide of a month says nothing of the others.
+static bool AllHaveThatOfTheFirst(int TClientDoc::*key, const std::vector<TSourceDoc> &sources)
+{
+    return std::ranges::all_of(sources,
+                               [&](const TSourceDoc &source) { return source.doc.*key == sources.front().doc.*key; });
+}
+
 static int ProjectFor(const TSale &sale, const std::vector<TSourceDoc> &sources)
 {
-    const int project = sources.front().doc.project;
-    return std::ranges::all_of(sources, [=](const TSourceDoc &source) { return source.doc.project == project; })
-               ? ImportedProject(sale.doc.project, InvoicingPreferences().sales.project, project)
+    return AllHaveThatOfTheFirst(&TClientDoc::project, sources)
+               ? ImportedProject(sale.doc.project, InvoicingPreferences().sales.project, sources.front().doc.project)
                : sale.doc.project;
+}
+
+// Whoever sold is paid no commission on what is taken back, unless the user has chosen somebody else for the note.
+static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources)
+{
+    const int own = note.doc.salesman, ofSources = sources.front().doc.salesman;
+    const int ofClient = ReadValue("SELECT CODIGO_VENDEDOR FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE",
+                                   {{"CLIENTE", note.doc.client}})
+                             .toInt();
+    const bool wasChosen = !IsOneOf(own, {0, InvoicingPreferences().sales.seller, ofClient});
+    // Older documents may name one who is gone.
+    const bool isKnown =
+        ofSources == 0
+        || RowExists("SELECT 1 FROM VENDEDORES WHERE CODIGO_VENDEDOR = :VENDEDOR", {{"VENDEDOR", ofSources}});
+    return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
@@ -124,6 +144,8 @@ static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vect
     if (!chosen)
         return TRefusal{};
     const int project = ProjectFor(sale, sources);
+    if (IsCorrection(sale))
+        sale.doc.salesman = SalesmanFor(sale, sources);
     AdoptClient(sale, source, ask);
     sale.doc.project = project;
     const bool takesTexts = sources.size() > 1 || Importa_Extra(sale, source, ask);

@@ -288,6 +288,20 @@ TEST_F(PendingBills, ASlotThatChangedElsewhereChangesNothingHere)
     EXPECT_EQ(Waiting(), "||");
 }
 
+TEST_F(PendingBills, ABillThatWaitsAgainSinceALoginElsewhereIsNotSwappedWithItself)
+{
+    TSale sale = Draft(Invoice, bakery, {{hammer, 3}});
+    Swap(sale, 1);
+    Swap(sale, 1);
+    LogInAgain();
+    EXPECT_EQ(Waiting(), "|Padaria Central|");
+    EXPECT_THAT(Outcome(SwapPendingBill(sale, ReadBillSlots(Invoice)[1], ask)),
+                testing::HasSubstr("foram alteradas noutro posto"));
+    EXPECT_EQ(sale.doc.lines.rows[0].quantity, 3);
+    Issue(sale);
+    EXPECT_EQ(Waiting(), "||") << "it would be invoiced twice";
+}
+
 TEST_F(PendingBills, AFailedSwapKeepsBothBills)
 {
     TSale sale = Draft(Invoice, bakery, {{hammer}});

@@ -1,3 +1,4 @@
+#include "purchases/payments/liqdoc_forn.h"
 #include "purchases/supplierdocstate.h"
 #include "tests/purchases/suppliers.h"
 #include "tests/support/workstations.h"
@@ -76,6 +77,44 @@ TEST_F(Payments, SeveralInvoicesAtOnce)
     EXPECT_EQ(Settlement(cents), "4: 10");
     EXPECT_EQ(Settlement(whole), "1: 0");
     EXPECT_EQ(Count("RECIBOS_AGRUP_FORN"), 0);
+}
+
+TEST_F(Payments, NameTheCreditThatIsSettledApart)
+{
+    using namespace SupplierType;
+    const int invoice = Owe(100), other = Owe(50), debit = Owe(8, DebitNote);
+    const auto said = [](const QList<int> &chosen) {
+        const TLiqDoc_Forn window(Payment(chosen), nullptr);
+        return window.lbDeFora->isHidden() ? "" : window.lbDeFora->text().toStdString();
+    };
+    EXPECT_EQ(said({invoice}), "");
+    const int used = Owe(3, CreditNote), partly = Owe(30, CreditNote), whole = Owe(7, CreditNote);
+    EXPECT_EQ(Outcome(CancelPurchase(Owe(5, CreditNote))), "ok");
+    Pay({used});
+    Pay({partly}, {10});
+    const std::string credit = "O fornecedor tem crédito por abater, que se liquida à parte: ",
+                      first = "Nota de Crédito nº 2026/000002 (20,00 €)",
+                      second = "Nota de Crédito nº 2026/000003 (7,00 €).",
+                      leftOut = "Só as faturas se pagam em conjunto. Fica por liquidar, à parte: ";
+    const struct
+    {
+        const char *name;
+        QList<int> chosen;
+        std::string said;
+    } cases[] = {
+        {"an invoice", {invoice}, credit + first + ", " + second},
+        {"several", {invoice, other}, credit + first + ", " + second},
+        {"a debit note", {debit}, credit + first + ", " + second},
+        {"a credit note itself", {partly}, ""},
+        {"with one credit note", {invoice, partly}, leftOut + "Nota de Crédito nº 2026/000002. " + credit + second},
+        {"with all of them",
+         {whole, invoice, other, partly},
+         leftOut + "Nota de Crédito nº 2026/000003, Nota de Crédito nº 2026/000002."}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(said(c.chosen), c.said);
+    }
+    EXPECT_EQ(Payment({invoice, other}).Amount(), 150);
 }
 
 TEST_F(Payments, KnowWhatHappenedWhileTheyWereTyped)

@@ -106,6 +106,24 @@ TEST_F(ListingFigures, AgreeWithTheAccountsAndWithEachOther)
               TReadReport("Vendas1", March).Total("TOTDOC_SIVA1"));
 }
 
+TEST_F(ListingFigures, WhatWasTakenBackAtAnotherDiscountIsListed)
+{
+    using namespace ClientType;
+    const int dear = Issue(Invoice, bakery, {{wine, 4}, {hammer, 2, {}, 50}});
+    SetDay({2026, 4, 1});
+    Issue(Invoice, garage, {{wine, 4, {}, 15}, {bread, 10}});
+    TSale note = Draft(CreditNote, bakery, {});
+    TakeLines(note, dear);
+    Issue(note);
+    TSale undone = Draft(CreditNote, garage, {});
+    TakeLines(undone, Issue(Invoice, garage, {{repair, 1, {}, 10}}));
+    Issue(undone);
+    const TReadReport sold("VendasdeProdutos1", MonthPeriod(2026, 4));
+    EXPECT_EQ(sold.Rows({"REFER", "QTD", "ValTotIliq", "ValTotSIVA"}),
+              "MARTELO -2 -20 -10; PAO 10 20 20; VINHO 0 0 -3");
+    EXPECT_EQ(sold.Total("ValTotSIVA"), TReadReport("Vendas1", MonthPeriod(2026, 4)).Total("TOTDOC_SIVA1"));
+}
+
 TEST_F(ListingFigures, SecondCurrencyStandsBesideTheFirstOnlyWhenItIsKept)
 {
     EXPECT_THROW(TReadReport("Vendas1").Total("TOTDOC2"), std::logic_error);

@@ -315,6 +315,58 @@ TEST_F(SaleImport, ADebitNoteOnlyNamesItsInvoice)
     EXPECT_EQ(Stored(invoice).importState, "N");
 }
 
+TEST_F(SaleImport, ACorrectionIsBookedOnWhoSoldWhatItCorrects)
+{
+    const auto add = [](const char *name) {
+        return InsertRow("VENDEDORES", {{"ID_EMPRESA", 1}, {"CODIGO", name}, {"DESCRICAO", name}}, "CODIGO_VENDEDOR");
+    };
+    const int usual = add("Loja"), ana = add("Ana"), rui = add("Rui"), left = add("Eva"), gone = add("Ivo");
+    WritePreferences(AllUsers, {.sales = {.seller = usual}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_VENDEDOR", rui}});
+    const struct
+    {
+        const char *name;
+        TClientType type;
+        std::vector<int> ofInvoices;
+        int client, chosen, booked;
+    } cases[] = {{"a credit note", CreditNote, {ana}, 0, 0, ana},
+                 {"a debit note", DebitNote, {ana}, 0, 0, ana},
+                 {"the client was chosen first, and has another", CreditNote, {ana}, garage, 0, ana},
+                 {"nobody sold it", CreditNote, {0}, 0, 0, 0},
+                 {"who sold it has left", CreditNote, {left}, 0, 0, left},
+                 {"an older invoice of one who was deleted", CreditNote, {gone}, 0, 0, usual},
+                 {"somebody was chosen for it", CreditNote, {ana}, 0, rui, rui},
+                 {"several invoices of one", CreditNote, {ana, ana}, 0, 0, ana},
+                 {"several of different ones", CreditNote, {ana, rui}, 0, 0, usual}};
+    std::vector<QList<int>> invoices;
+    for (const auto &c : cases) {
+        QList<int> &ofCase = invoices.emplace_back();
+        for (const int salesman : c.ofInvoices) {
+            TSale invoice = Draft(Invoice, garage, {{hammer}});
+            invoice.doc.salesman = salesman;
+            ofCase << Issue(invoice);
+        }
+    }
+    UpdateRow("VENDEDORES", {{"CODIGO_VENDEDOR", left}}, {{"VND_ATIVO", false}});
+    DeleteRow("VENDEDORES", {{"CODIGO_VENDEDOR", gone}});
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TSale note = Draft(c.type, c.client, {});
+        if (c.chosen != 0)
+            note.doc.salesman = c.chosen;
+        const QList<int> &taken = invoices[size_t(&c - cases)];
+        for (int i = 0; i < taken.size(); ++i) {
+            if (c.type == CreditNote)
+                ask.Expect("Importar todo o documento?");
+            ask.Expect("Motivo", "Engano");
+        }
+        EXPECT_EQ(Outcome(ImportDocs(note, Invoice, taken, ask)), "ok");
+        EXPECT_EQ(note.doc.salesman, c.booked);
+        if (c.type == CreditNote)
+            EXPECT_EQ(Stored(Issue(note)).salesman, c.booked);
+    }
+}
+
 TEST_F(SaleImport, AChosenLineComesWithItsTaxesAndNothingElse)
 {
     AddEcoTax(hammer, "ER", "REEE", 1);
