@@ -24,8 +24,8 @@ static QString TrialWarning()
         return {};
     return "\r\rATENÇÃO: já há documentos emitidos sem certificado. Se foram só para experimentar o programa, responda"
            " \"Não\": com \"Sim\", as faturas a sério continuam os números e os códigos da experiência. Depois feche o"
-           " programa, mude o nome da pasta dos dados e ponha os ficheiros do certificado em \"chaves\", na pasta nova:\r"
-           + DataFolder();
+           " programa, mude o nome da pasta "
+           + DataFolder() + " e ponha os ficheiros do certificado numa pasta nova:\r" + KeyFolder();
 }
 
 static void AskAboutSigningKey()

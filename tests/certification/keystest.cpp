@@ -199,7 +199,7 @@ TEST_F(KeysTest, ACertificateThatComesAfterATrialTellsHowToBeginAnew)
     const auto isWarned = [this](const QString &answer) {
         answers.Expect("com a chave nova?", answer);
         EXPECT_TRUE(Start(folder));
-        return answers.Heard().last().contains("mude o nome da pasta dos dados");
+        return answers.Heard().last().contains("mude o nome da pasta");
     };
     ASSERT_TRUE(Start(folder));
     putKey("2468");
