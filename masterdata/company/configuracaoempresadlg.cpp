@@ -431,7 +431,7 @@ QString TConfiguracaoEmpresaDlg::LeftToDo() const
             .toInt();
     if (oldRate != lstIvas->currentData().toInt() && articles > 0)
         left << "A \"Taxa de IVA (por omissão)\" é só a dos artigos novos. Artigos ativos que mantêm a anterior: "
-                    + QString::number(articles) + ". Muda-se na ficha de cada um.";
+                    + QString::number(articles) + ". A destes muda-se na ficha de cada um.";
     return left.join("\r\r");
 }
 

@@ -50,7 +50,7 @@ static bool ConfirmWithoutLaterDocs(const QDate &day, TAsk &ask)
     return docs == 0
            || ask.Confirm("O ficheiro fica sem as entradas e saídas internas posteriores a " + DateText(day)
                               + " (documentos: " + QString::number(docs)
-                              + ").\r\rSe foram a contagem desse dia, anule-as e registe-as em \"Fornecedores\", como"
+                              + ").\r\rSe são da contagem desse dia, anule-as e registe-as em \"Fornecedores\", como"
                               + " \"Entradas\" e \"Saídas\", com a data da contagem.\r\rCriar o ficheiro sem elas?",
                           TAsk::Preset::No);
 }
