@@ -4,6 +4,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
+#include "platform/system/installation.h"
 
 static bool AskWhetherLost()
 {
@@ -17,12 +18,22 @@ static bool AskWhetherLost()
            == mrYes;
 }
 
+static QString TrialWarning()
+{
+    if (!HasUncertifiedDocs())
+        return {};
+    return "\r\rATENÇÃO: já há documentos emitidos sem certificado. Se foram só para experimentar o programa, responda"
+           " \"Não\": com \"Sim\", as faturas a sério continuam os números e os códigos da experiência. Depois feche o"
+           " programa, mude o nome da pasta "
+           + DataFolder() + " e ponha os ficheiros do certificado numa pasta nova:\r" + KeyFolder();
+}
+
 static void AskAboutSigningKey()
 {
     if (ShowGrlMessage(KeysProblem(KeyState::NewSigningKey)
                            + "\r\rOs documentos já emitidos não são alterados. Os outros postos recebem a chave ao"
                            + " voltarem a entrar. Com \"Não\", o ficheiro é posto de lado e mantém-se a chave atual."
-                           + "\r\rAssinar os próximos documentos com a chave nova?",
+                           + TrialWarning() + "\r\rAssinar os próximos documentos com a chave nova?",
                        GrlKind::Confirmation, gbYes | gbNo | gbEnterNo)
         == mrYes)
         InstallSigningKey();

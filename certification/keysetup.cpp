@@ -233,6 +233,14 @@ void InstallSigningKey()
     AdminLog(LogCategory::Settings, 0, "Nova chave de assinatura, versão " + QString::number(version));
 }
 
+bool HasUncertifiedDocs()
+{
+    // An earlier program may have had a certificate, which its registrations name.
+    return OwnVault().files.value(KeyFile::Certificate).content.isEmpty()
+           && RowExists(
+               "SELECT 1 FROM SERIES_VAL JOIN DOC_CAB_CLI ON DCC_SRSV_ID = SRSV_ID WHERE SRSV_NUM_SOFTWARE = 0");
+}
+
 void DeclineSigningKey()
 {
     const TVault vault = OwnVault();

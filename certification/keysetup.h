@@ -25,6 +25,8 @@ void KeepEarlierSealKey(const TSealKey &key);
 
 // The signing key in this workstation's folder becomes the next version. The others get it when they start again.
 void InstallSigningKey();
+// The database has no certificate yet, but documents.
+bool HasUncertifiedDocs();
 // Goes back to the signing key and certificate number of the database.
 void DeclineSigningKey();
 

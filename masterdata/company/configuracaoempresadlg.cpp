@@ -4,6 +4,7 @@
 #include "certification/series.h"
 #include "certification/taxrules.h"
 #include "documents/rectification.h"
+#include "documents/serieschoice.h"
 #include "frame/company/company.h"
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
@@ -411,6 +412,29 @@ bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
            == mrYes;
 }
 
+// What its user would take for done once the changes are saved.
+QString TConfiguracaoEmpresaDlg::LeftToDo() const
+{
+    QStringList left;
+    const auto invoiceSeries =
+        ActiveSeries({.type = ClientType::Invoice, .today = ServerNow().date(), .ofCashVAT = true});
+    if (chkRegEspIVA->isChecked() && m_company->Value("REGESPIVA").toString() != "S"
+        && std::ranges::none_of(invoiceSeries, IsCashVATSeries, &TSeries::kind))
+        left << QString(
+                    "Falta uma série do tipo \"IVA de caixa\", ativa e registada na AT. Até haver uma, as faturas"
+                    " continuam no regime normal. As séries criam-se em ")
+                    + SeriesMenu + '.';
+    const int oldRate = m_company->Value("TAXA_IVA").toInt();
+    const int articles =
+        ReadValue("SELECT COUNT(*) FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND ACTIVO = 'S' AND ART_IVA_ID = :TAXA",
+                  {{"EMPRESA", CurrentCompanyId()}, {"TAXA", oldRate}})
+            .toInt();
+    if (oldRate != lstIvas->currentData().toInt() && articles > 0)
+        left << "A \"Taxa de IVA (por omissão)\" é só a dos artigos novos. Artigos ativos que mantêm a anterior: "
+                    + QString::number(articles) + ". A destes muda-se na ficha de cada um.";
+    return left.join("\r\r");
+}
+
 void TConfiguracaoEmpresaDlg::Save()
 {
     MarkMissing();
@@ -421,9 +445,11 @@ void TConfiguracaoEmpresaDlg::Save()
         ShowRefusal(*refusal);
         return;
     }
+    QString leftToDo;
     try {
         if (!ConfirmLeavingCashVAT())
             return;
+        leftToDo = LeftToDo();
         const TWaitCursor wait;
         TTransaction transaction;
         WriteCompany(entry);
@@ -438,6 +464,8 @@ void TConfiguracaoEmpresaDlg::Save()
     if (!SaveSettings())
         ShowGrlMessage("Os dados da empresa foram guardados, mas nem todas as opções.", GrlKind::Error, gbOk,
                        {.owner = this});
+    if (!leftToDo.isEmpty())
+        ShowGrlMessage(leftToDo, GrlKind::Warning, gbOk, {.owner = this});
     m_saved = true;
     CloseWith(mrOk);
 }

@@ -124,6 +124,7 @@ private:
 
     TCompanyEntry Entry() const;
     bool ConfirmLeavingCashVAT();
+    QString LeftToDo() const;
     void Save();
     void WriteCompany(const TCompanyEntry &entry);
     bool SaveSettings();

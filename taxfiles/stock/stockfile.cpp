@@ -11,13 +11,18 @@
 #include "platform/files/outputfile.h"
 #include "taxfiles/xmllines.h"
 
-// What has moved is added up once, rather than sought article by article. A stored line says itself whether it moved
-// stock; the types only lead the engine to the index of their dates.
+// A condition on a header D and its line L. A stored line says itself whether it moved stock.
+static QString MovedAfter(const QDate &day)
+{
+    return "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
+           + " AND D.DATA_EMISSAO > " + SQLDate(day) + " AND L.MOVIMENTA_STOCK = 'S' AND L.ID_ARTIGO > 0";
+}
+
+// What has moved is added up once, rather than sought article by article. The types only lead the engine to the index
+// of their dates.
 static QString StockByArticle(const QDate &day)
 {
-    const QString moved = "D.ID_EMPRESA = :EMPRESA AND D.CODIGO_ESTADO <> " + QString::number(DocState::Cancelled)
-                          + " AND D.DATA_EMISSAO > " + SQLDate(day)
-                          + " AND L.MOVIMENTA_STOCK = 'S' AND L.ID_ARTIGO > 0";
+    const QString moved = MovedAfter(day);
     return "SELECT ID_ARTIGO, ROUND(SUM(QTD), 6) AS STOCK FROM ("
            "SELECT ID_ARTIGO, STOCK_EXISTENTE AS QTD FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA"
            " UNION ALL SELECT L.ID_ARTIGO, IIF("
@@ -46,6 +51,21 @@ QString StockAtDateStatement(const QDate &day)
            + " LEFT JOIN DESCRICOES C ON C.DES_TIPO = 'ProdCat' AND C.DES_CODIGO = A.CAT_ARTIGO"
            + " LEFT JOIN UNIDADES U ON U.ID_UNIDADE = A.CODIGO_UNIDADE"
            + " WHERE A.TIPO_ARTIGO = 'P' AND A.MOVIMENTA_STOCK = 'S'";
+}
+
+int CountInternalDocsAfter(const QDate &day)
+{
+    const auto count = [&day](const char *docs, const char *lines, const QString &condition) {
+        return ReadValue(QString("SELECT COUNT(DISTINCT D.CODIGO_DOCUMENTO) FROM %1 D"
+                                 " JOIN %2 L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO WHERE D.CODIGO_TIPO IN ")
+                                 .arg(docs, lines)
+                             + condition + " AND " + MovedAfter(day),
+                         {{"EMPRESA", CurrentCompanyId()}})
+            .toInt();
+    };
+    return count("DOC_CAB_CLI", "DOC_DUMP_CLI", SQLList({ClientType::InternalIn, ClientType::InternalOut}))
+           + count("DOC_CAB_FORN", "DOC_DUMP_FORN",
+                   SQLList({SupplierType::InternalIn, SupplierType::InternalOut}) + " AND D.CTRLSTOCK = 'S'");
 }
 
 // The file has five decimals.

@@ -12,6 +12,10 @@
 // moved since.
 QString StockAtDateStatement(const QDate &day);
 
+// Internal entries and exits that have moved stock since. A count of that day may be among them: those with clients
+// bear the day on which they are typed.
+int CountInternalDocsAfter(const QDate &day);
+
 bool HasStockAt(const QDate &day);
 QString StockFileName(const QDate &day);
 // Answers how many products it left out, having none in stock or less. Nothing when the progress, which is told the

@@ -44,9 +44,22 @@ static std::optional<int> WriteWithProgress(const QDate &day, const QString &pat
     });
 }
 
+static bool ConfirmWithoutLaterDocs(const QDate &day, TAsk &ask)
+{
+    const int docs = CountInternalDocsAfter(day);
+    return docs == 0
+           || ask.Confirm("O ficheiro fica sem as entradas e saídas internas posteriores a " + DateText(day)
+                              + " (documentos: " + QString::number(docs)
+                              + ").\r\rSe são da contagem desse dia, anule-as e registe-as em \"Fornecedores\", como"
+                              + " \"Entradas\" e \"Saídas\", com a data da contagem.\r\rCriar o ficheiro sem elas?",
+                          TAsk::Preset::No);
+}
+
 static void ExportStock(const QDate &day, QWidget *owner)
 {
     TWindowAsk ask(owner);
+    if (!ConfirmWithoutLaterDocs(day, ask))
+        return;
     if (!HasStockAt(day))
         return TellNoStock(owner);
     const QString path = HasTaxNumberForFiles(ask) ? ChooseTaxFilePath(StockFileName(day), owner) : QString();
@@ -111,6 +124,9 @@ void ShowStockInventory(QWidget *owner)
     if (dialog.ShowModal() != mrOk)
         return;
     const QDate day = dialog.dtA->Date();
+    QString heading = "Em: " + DateText(day);
+    if (const int docs = CountInternalDocsAfter(day))
+        heading += QString(". Sem as entradas e saídas internas posteriores (documentos: %1)").arg(docs);
 
     const TLandscapeLists landscape;
     TGrlEdicao *list = NewViewList({.table = "ARTIGOS",
@@ -118,11 +134,10 @@ void ShowStockInventory(QWidget *owner)
                                     .layoutColumns = {1, 2, 3, 6, 8, 9, 10, 12, 18},
                                     .sql = StockAtDateStatement(day),
                                     .title = "Inventário de existências",
-                                    .subTitle = "Em: " + DateText(day)},
+                                    .subTitle = heading},
                                    StockColumns(), owner, {9, 12});
-    QObject::connect(list->QueryEdicao, &TListRows::Counted, list, [list, heading = "Em: " + DateText(day)] {
-        list->lb2Cab->setText(heading + NegativeStockRemark(*list->QueryEdicao));
-    });
+    QObject::connect(list->QueryEdicao, &TListRows::Counted, list,
+                     [list, heading] { list->lb2Cab->setText(heading + NegativeStockRemark(*list->QueryEdicao)); });
     if (MenuItemEnabled("InventariodeExistenciasAT"))
         list->SetAuxButton({.caption = "E&xportar",
                             .onClick = [=] { ExportStock(day, list); },

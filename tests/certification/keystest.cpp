@@ -190,6 +190,27 @@ TEST_F(KeysTest, ANewSigningKeyIsANewVersion)
     EXPECT_EQ(CheckDocSeal(before), SealState::Intact);
 }
 
+TEST_F(KeysTest, ACertificateThatComesAfterATrialTellsHowToBeginAnew)
+{
+    const auto putKey = [this](const char *certificate) {
+        Put(folder, "assinatura.pem", TRsaKey::Generate());
+        Put(folder, "certificado", certificate);
+    };
+    const auto isWarned = [this](const QString &answer) {
+        answers.Expect("com a chave nova?", answer);
+        EXPECT_TRUE(Start(folder));
+        return answers.Heard().last().contains("mude o nome da pasta");
+    };
+    ASSERT_TRUE(Start(folder));
+    putKey("2468");
+    EXPECT_FALSE(isWarned("Não")) << "nothing was issued";
+    Issue();
+    putKey("2468");
+    EXPECT_TRUE(isWarned("Sim"));
+    putKey("2469");
+    EXPECT_FALSE(isWarned("Sim")) << "the trial's documents are still there, and all since are real";
+}
+
 TEST_F(KeysTest, DeletedRowsMakeNobodyAdoptNewKeys)
 {
     const int doc = Issue();

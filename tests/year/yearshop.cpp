@@ -169,9 +169,9 @@ void RegisterYearSeries(int year)
 
 void AdoptCashVAT()
 {
-    ChangeCompany([](TConfiguracaoEmpresaDlg &form) { form.chkRegEspIVA->setChecked(true); });
     AddSeries("03", SeriesKind::CashVAT, "IVA de caixa");
     RegisterCashVATSeries(ServerNow().date().year());
+    ChangeCompany([](TConfiguracaoEmpresaDlg &form) { form.chkRegEspIVA->setChecked(true); });
 }
 
 int VATRateOf(const QString &code)

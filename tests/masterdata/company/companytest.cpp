@@ -208,6 +208,61 @@ TEST_F(CompanyTest, WhatDocumentsFixStaysAsItWas)
         EXPECT_FALSE(fixed->isEnabled()) << fixed->objectName().toStdString();
 }
 
+TEST_F(CompanyTest, ASaveNamesWhatItsChangesDoNotReach)
+{
+    for (const auto &[number, company, rate, active] :
+         {std::tuple{901, 1, 10, "S"}, {902, 1, 10, "S"}, {903, 1, 10, "S"}, {904, 1, 10, "N"}, {905, 2, 10, "S"}})
+        ExecSQL(
+            "INSERT INTO ARTIGOS (ID_EMPRESA, CODIGO_ARTIGO, REFERENCIA, DESCRICAO, DESCRICAO_ABREVIADA, ART_IVA_ID, ACTIVO)"
+            " VALUES (:EMPRESA, :NUMERO, :NUMERO, 'Prego', 'Prego', :TAXA, :ATIVO)",
+            {{"EMPRESA", company}, {"NUMERO", number}, {"TAXA", rate}, {"ATIVO", active}});
+    const int year = ServerNow().date().year();
+    const QString series =
+        "as faturas continuam no regime normal. As séries criam-se em \"Diversos\\Configurações diversas\\Séries de faturação\".";
+    const QString articles =
+        "A \"Taxa de IVA (por omissão)\" é só a dos artigos novos. Artigos ativos que mantêm a anterior: 3";
+    const struct
+    {
+        const char *name;
+        bool joined, joins;
+        int oldRate, newRate;
+        const char *seriesState;
+        int seriesYear;
+        QString told;
+    } cases[] = {
+        {"nothing changes", true, true, 10, 10, "N", year, {}},
+        {"leaves cash VAT", true, false, 10, 10, "N", year, {}},
+        {"joins it with a series", false, true, 10, 10, "S", year, {}},
+        {"with an inactive one", false, true, 10, 10, "N", year, series},
+        {"with one that was registered long ago", false, true, 10, 10, "S", year - 2, series},
+        {"another default rate", false, false, 10, 3, "N", year, articles},
+        {"than that of no article", false, false, 2, 10, "N", year, {}},
+        {"both", false, true, 10, 3, "N", year, series + "\r\r" + articles},
+    };
+    const int id =
+        ReadValue("INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_TIPO) VALUES (1, '50', 2) RETURNING SRS_ID")
+            .toInt();
+    ExecSQL(
+        "INSERT INTO SERIES_VAL (SRSV_SRS_ID, SRSV_CODIGO_TIPO, SRSV_ANO, SRSV_CODIGO) VALUES (:SERIE, 1, 2026, 'AAJFF8VTT7')",
+        {{"SERIE", id}});
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ExecSQL("UPDATE DOC_SERIES SET SRS_ACTIVO = :ATIVA WHERE SRS_ID = :SERIE",
+                {{"ATIVA", c.seriesState}, {"SERIE", id}});
+        ExecSQL("UPDATE SERIES_VAL SET SRSV_ANO = :ANO", {{"ANO", c.seriesYear}});
+        ExecSQL("UPDATE EMPRESA SET REGESPIVA = :ADERIU, TAXA_IVA = :TAXA WHERE ID_EMPRESA = 1",
+                {{"ADERIU", c.joined ? "S" : "N"}, {"TAXA", c.oldRate}});
+        TConfiguracaoEmpresaDlg form(nullptr, false);
+        form.show();
+        form.chkRegEspIVA->setChecked(c.joins);
+        form.lstIvas->setCurrentIndex(form.lstIvas->findData(c.newRate));
+        if (!c.told.isEmpty())
+            answers.Expect(c.told);
+        Save(form);
+        EXPECT_EQ(form.result(), mrOk);
+    }
+}
+
 TEST_F(CompanyTest, VatRatesAreMadeOnce)
 {
     CreateDefaultVatRates(2, 2);

@@ -4,6 +4,7 @@
 #include "taxfiles/stock/stockfile.h"
 #include "taxfiles/stock/stockscreen.h"
 #include "taxfiles/xmlrecords.h"
+#include "tests/frame/fakemainwindow.h"
 #include "tests/purchases/purchases.h"
 #include "tests/taxfiles/official.h"
 
@@ -72,6 +73,43 @@ TEST_F(StockFileTest, TheListSaysWhatNegativeStockTakesOffItsTotal)
         });
         ShowStockInventory(nullptr);
     }
+}
+
+TEST_F(StockFileTest, ACountThatWasTypedAfterItsDayIsNamedBeforeTheFileGoesOut)
+{
+    const FakeMainWindow window;
+    MainMenuItem("Artigos1")->setObjectName("InventariodeExistenciasAT");
+    const QDate counted(2025, 12, 31);
+    TPurchase inTime = Purchase(SupplierType::InternalIn, {{hammer, 4, 1}});
+    inTime.doc.issueDate = counted;
+    Buy(inTime);
+    Issue(ClientType::InternalIn, bakery, {{repair}});
+    Issue(ClientType::Invoice, bakery, {{bread}});
+    const auto show = [this](const QString &heading, const std::function<void(TGrlEdicao &)> &work) {
+        answers.Expect("Em:");
+        answers.Expect("Inventário de existências", [=](QWidget *window) {
+            auto &list = dynamic_cast<TGrlEdicao &>(*window);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return list.lb2Cab->text() == heading; }))
+                << qPrintable(list.lb2Cab->text());
+            work(list);
+            list.close();
+        });
+        ShowStockInventory(nullptr);
+    };
+    show("Em: 31-12-2025", [](TGrlEdicao &) {});
+
+    Issue(ClientType::InternalOut, bakery, {{bread, 3}});
+    Issue(ClientType::InternalIn, bakery, {{wine, 5}, {hammer, 2}});
+    Buy(SupplierType::InternalOut, {{hammer, 1, 1}});
+    const int mistake = Issue(ClientType::InternalIn, bakery, {{wine}});
+    EXPECT_EQ(Outcome(PostCancellation(mistake, TSentTransports::Cancelled, "Engano")), "ok");
+    show("Em: 31-12-2025. Sem as entradas e saídas internas posteriores (documentos: 3)", [this](TGrlEdicao &list) {
+        answers.Expect("Criar o ficheiro sem elas?");
+        QTest::mouseClick(list.btReDef1, Qt::LeftButton);
+        answers.Expect("Criar o ficheiro sem elas?", "Sim");
+        answers.Expect("Exportar para...", "Cancelar");
+        QTest::mouseClick(list.btReDef1, Qt::LeftButton);
+    });
 }
 
 TEST_F(StockFileTest, PassesTheOfficialSchemaWithAndWithoutStock)
