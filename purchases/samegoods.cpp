@@ -207,12 +207,10 @@ TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
     }
     if (goods.size() > MostNamed)
         goods = goods.first(MostNamed) << "• ...";
-    const bool in = BringsGoodsIn(doc.type);
+    const QString question = (BringsGoodsIn(doc.type) ? "Já entrou no stock:\r\r%1\r\rEstas quantidades voltam a entrar"
+                                                      : "Já saiu do stock:\r\r%1\r\rEstas quantidades voltam a sair");
     const auto areOthers =
-        ask.ConfirmOrCancel((in ? "Já entrou no stock:\r\r" : "Já saiu do stock:\r\r") + goods.join('\r')
-                                + (in ? "\r\rEste documento traz outra mercadoria, que também entra?"
-                                      : "\r\rEste documento é de outra mercadoria, que também sai?"),
-                            TAsk::Preset::No);
+        ask.ConfirmOrCancel(question.arg(goods.join('\r')) + ", por ser outra mercadoria?", TAsk::Preset::No);
     if (!areOthers)
         return TRefusal{{}, "FlatButton2"};
     Mark(doc, same, *areOthers);
