@@ -38,8 +38,10 @@ void TGoods::Follow(const TRow &line)
     const bool moved = line.Flag("MOVIMENTA_STOCK");
     if (type == CreditNote) {
         back = std::max(0.0L, back - quantity);
-        if (back == 0)
+        if (back == 0) {
+            returned = 0;
             notes.clear();
+        }
     } else if (type == ReturnNote) {
         if (!moved)
             return;

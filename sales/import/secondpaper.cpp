@@ -69,10 +69,11 @@ TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &ori
 bool TSecondPaper::ConfirmReopened(TAsk &ask) const
 {
     return m_reopened.isEmpty()
-           || ask.Confirm("A fatura foi anulada, e voltou a ficar por faturar:\r\r" + m_reopened.join('\r')
-                              + "\r\r\"Importar\" traz o que lá está. Se for duplicada a fatura, continua por faturar, e"
-                                " pode ser cobrado duas vezes.\r\rDuplicar mesmo assim?",
-                          TAsk::Preset::No);
+           || ask.Confirm(
+               "A fatura foi anulada, e ficou outra vez por faturar:\r\r" + m_reopened.join('\r')
+                   + "\r\r\"Importar\" traz o que lá está. Com uma cópia da fatura continua por faturar, e pode"
+                   + " ser cobrado duas vezes.\r\rDuplicar mesmo assim?",
+               TAsk::Preset::No);
 }
 
 // A guide that delivers what was invoiced, or the invoice for what a guide has delivered.
@@ -103,12 +104,12 @@ void TSecondPaper::AskWhetherGoodsLeft(TAsk &ask)
     if (m_firsts.empty() || !DocTypeParams(m_copy.Type()).movesStock)
         return;
     const bool usual = std::ranges::all_of(m_firsts, [this](const TClientDoc &first) { return RepeatsAsARule(first); });
-    m_sameGoods = ask.Confirm(
+    const QString question =
         IsOneOf(m_copy.Type(), Deliveries)
-            ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": a mercadoria não sai outra vez"
-              " do stock, e a guia diz em que fatura está.\r\r\"Não\": é outra entrega, ainda por faturar."
-            : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": a mercadoria não sai outra vez"
-              " do stock. A guia continua \"por faturar\", e não deve ser também importada.\r\r\"Não\": é outra"
-              " venda.",
-        usual ? TAsk::Preset::Yes : TAsk::Preset::No);
+            ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
+              " que fatura está.\r\"Não\": é outra entrega, ainda por faturar."
+            : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
+              " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra"
+              " venda.";
+    m_sameGoods = ask.Confirm(question, usual ? TAsk::Preset::Yes : TAsk::Preset::No);
 }

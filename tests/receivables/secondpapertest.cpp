@@ -288,6 +288,14 @@ TEST_F(SecondPaper, WhatCameBackWithAReturnNoteDoesNotComeInAgainWithItsCreditNo
              credit(sold, 1, "");
          },
          3},
+        {"credited alone after both came in, as in older data",
+         [&] {
+             const int sold = sell(6);
+             giveBack(2);
+             credit(sold, 2, Yes);
+             credit(sold, 1, "");
+         },
+         1},
         {"another client's return",
          [&] {
              const int sold = sell(6);
