@@ -54,7 +54,7 @@ static long double OpenQuantity(const TSourceRow &row)
     return ReadValue("SELECT " + open + " FROM " + row.table + row.Where(), {{"CHAVE", row.key}}).toDouble();
 }
 
-static bool IsStillOpen(int associated)
+bool IsStillOpen(int associated)
 {
     if (associated < 0) {
         const auto sheet =

@@ -21,6 +21,8 @@ inline QString ImportStateOf(bool anyTaken, bool anyOpen)
     return !anyTaken ? "N" : anyOpen ? "P" : "S";
 }
 
+// Whether a document, or minus a work sheet, has something left to take.
+bool IsStillOpen(int associated);
 // Refuses when a source is no longer as it was when the lines were taken, or when they take more than it has.
 // Labour may be more than its work sheet notes: its line then learns how much does not come from there.
 TVerdict CheckImports(TDocLines &lines);

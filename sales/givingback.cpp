@@ -59,18 +59,21 @@ public:
             if (!charged.Counts())
                 continue;
             const long double rate = RateOf(charged);
-            long double quantity = m_given[charged.code].quantity;
-            if (TDocLine *line = LineFor(charged, note)) {
-                quantity += line->quantity;
-                line->price = note.pricing.InBoth(charged.price.first);
-                Faz_Total(*line, note.pricing);
-                SetAmount(*line, ShareOf(charged, *line), note.pricing);
-                m_left[rate] -= ChargedAmount(*line, note.pricing);
+            TPart &given = m_given[charged.code];
+            for (TDocLine &line : note.rows) {
+                if (!line.Counts() || line.source.doc != m_code || line.source.line != charged.code)
+                    continue;
+                line.price = note.pricing.InBoth(charged.price.first);
+                Faz_Total(line, note.pricing);
+                SetAmount(line, ShareOf(charged, line), note.pricing);
+                const long double amount = ChargedAmount(line, note.pricing);
+                given = {given.quantity + line.quantity, given.amount + amount};
+                m_left[rate] -= amount;
                 TDocLine *&most = largest[rate];
-                if (!most || std::fabs(most->subTotal.first) < std::fabs(line->subTotal.first))
-                    most = line;
+                if (!most || std::fabs(most->subTotal.first) < std::fabs(line.subTotal.first))
+                    most = &line;
             }
-            if (quantity < charged.quantity - LeastQuantity)
+            if (given.quantity < charged.quantity - LeastQuantity)
                 unfinished.insert(rate);
         }
         // Older invoices may have charged some cents beside what their lines say. The last of a rate gives them back.
@@ -107,14 +110,6 @@ private:
         }
         for (const auto &[rate, total] : TotalsOf(earlier))
             m_left[rate] -= total;
-    }
-
-    TDocLine *LineFor(const TDocLine &charged, TDocLines &note) const
-    {
-        const auto line = std::ranges::find_if(note.rows, [&](const TDocLine &one) {
-            return one.Counts() && one.source.doc == m_code && one.source.line == charged.code;
-        });
-        return line == note.rows.end() ? nullptr : &*line;
     }
 
     // What the invoice's price gives for the part. The last one is the rest, and no other may stray from its share by a

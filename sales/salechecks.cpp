@@ -18,6 +18,7 @@
 #include "printing/settings/doctypeparams.h"
 #include "printing/settings/printsettings.h"
 #include "sales/givingback.h"
+#include "sales/import/importedlines.h"
 #include "sales/noteregime.h"
 #include "sales/salelines.h"
 #include "sales/salestock.h"
@@ -70,7 +71,7 @@ static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     std::set<int> giving{0};
     for (const TDocLine &line : rows) {
-        if (line.quantity != 0)
+        if (line.quantity != 0 || NamesDeliveredInvoice(sale.doc, line))
             giving.insert(line.source.associated);
     }
     const auto leaves = [&giving](const TDocLine &line) { return !giving.contains(line.source.associated); };

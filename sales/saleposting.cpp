@@ -14,6 +14,7 @@
 #include "printing/settings/doctypeparams.h"
 #include "sales/noteregime.h"
 #include "sales/pendingbills.h"
+#include "sales/returnedgoods.h"
 #include "sales/salechecks.h"
 #include "sales/salestock.h"
 
@@ -335,6 +336,19 @@ static void Settle(const TSale &sale, TAsk &ask)
              + (refusal->text.isEmpty() ? QString() : "\r\r" + refusal->text));
 }
 
+// What a return note has brought in is left out for this try alone: the lines may change before the next.
+static TVerdict PostOnce(TSale &sale, TIssueAsk &ask)
+{
+    const auto asTyped = qScopeGuard([&sale, doc = sale.doc] {
+        if (sale.IsNew())
+            sale.doc = doc;
+    });
+    TVerdict refusal = LeaveOutReturnedGoods(sale, ask);
+    if (!refusal)
+        refusal = ask.RefuseMoreGoods();
+    return refusal ? refusal : Posta(sale);
+}
+
 TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
 {
     const bool settles = sale.settleAtIssue && sale.OffersSettlement();
@@ -346,9 +360,7 @@ TVerdict IssueSale(TSale &sale, TIssueAsk &ask)
             if (!refusal)
                 refusal = ConfirmTypedCode(sale, ask);
             if (!refusal)
-                refusal = ask.RefuseMoreGoods();
-            if (!refusal)
-                refusal = Posta(sale);
+                refusal = PostOnce(sale, ask);
             if (refusal)
                 return refusal;
         }

@@ -108,6 +108,16 @@ static bool IsUsedUp(const TDocLines &lines, int text)
     return gave;
 }
 
+bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line)
+{
+    return IsTransportDoc(guide.type) && NamesSource(line)
+           && RowExists(
+               "SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO + 0 <> :ANULADO"
+               " AND CODIGO_TIPO + 0 IN "
+                   + SQLList(ClientType::Invoicing),
+               {{"DOC", line.source.associated}, {"ANULADO", DocState::Cancelled}});
+}
+
 // How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was
 // taken; the settings of their types may have changed since.
 static std::optional<TStockWay> LastMove(const TSourceDoc &source, const TDocLine &line)
@@ -126,8 +136,10 @@ static std::optional<TStockWay> LastMove(const TSourceDoc &source, const TDocLin
         moved = earlier->Flag("MOVIMENTA_STOCK");
         link = {.associated = earlier->Int("DOC_ASS"), .line = earlier->Int("DOC_REF_DUMP")};
     }
-    if (!moved)
-        return {};
+    if (!moved) {
+        const auto left = [&source](const TDocLine &named) { return NamesDeliveredInvoice(source.doc, named); };
+        return std::ranges::any_of(source.doc.lines.rows, left) ? std::optional(TStockWay::Out) : std::nullopt;
+    }
     return BringsGoodsIn(mover) ? TStockWay::In : TStockWay::Out;
 }
 

@@ -5,6 +5,7 @@
 #include "frame/company/numbering.h"
 #include "sales/articleline.h"
 #include "sales/import/importedlines.h"
+#include "sales/import/secondpaper.h"
 #include "sales/salelines.h"
 
 // What the article would cost if it were typed into the sale now, with the questions that this brings.
@@ -47,7 +48,9 @@ static bool GoesByGuide(const TSale &sale, const TSourceDoc &source, TAsk &ask)
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source, bool byGuide)
 {
-    line.movesStock = byGuide ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
+    // What a cancelled invoice had moved itself is back.
+    const bool isBack = line.movesStock && source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type);
+    line.movesStock = byGuide && !isBack ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
     line.code = line.collectedBy = 0;
     line.source = {};
     line.imported = 0;
@@ -60,13 +63,15 @@ static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &sourc
 }
 
 // Names the articles whose discount had to be lowered.
-static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool originalPrices, QStringList &lowered,
-                             TLineAsk &ask)
+static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool originalPrices, bool hasLeft,
+                             QStringList &lowered, TLineAsk &ask)
 {
     TSale empty = sale;
     empty.doc.lines.rows.clear();
     empty.exemption.reset();
-    const bool byGuide = GoesByGuide(sale, source, ask);
+    const bool byGuide = hasLeft || GoesByGuide(sale, source, ask);
+    if (hasLeft && IsTransportDoc(sale.Type()))
+        Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated());
     for (const TDocLine &stored : source.doc.lines.rows) {
         // The copy takes nothing from the documents that its original was made of.
         if (NamesSource(stored) && stored.reason.isEmpty())
@@ -104,16 +109,22 @@ static TVerdict DuplicateWorkSheet(TSale &sale, const TClientDoc &sheet, TLineAs
 
 TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, TLineAsk &ask)
 {
+    std::vector<TSourceDoc> sources;
+    for (const int code : codes) {
+        if (auto source = LoadSourceDoc(type, code))
+            sources.push_back(std::move(*source));
+    }
+    TSecondPaper paper(sale, sources);
+    if (!paper.ConfirmReopened(ask))
+        return TRefusal{};
     const bool originalPrices = type != ClientType::WorkSheet && ask.Confirm("Deseja utilizar os preços originais?");
+    paper.AskWhetherGoodsLeft(ask);
     QStringList lowered;
     TSale filled = sale;
-    for (const int code : codes) {
-        const auto source = LoadSourceDoc(type, code);
-        if (!source)
-            continue;
-        if (const TVerdict refusal = source->IsWorkSheet()
-                                         ? DuplicateWorkSheet(filled, source->doc, ask)
-                                         : DuplicateDoc(filled, *source, originalPrices, lowered, ask))
+    for (const TSourceDoc &source : sources) {
+        if (const TVerdict refusal = source.IsWorkSheet() ? DuplicateWorkSheet(filled, source.doc, ask)
+                                                          : DuplicateDoc(filled, source, originalPrices,
+                                                                         paper.HasLeftWith(source), lowered, ask))
             return refusal;
     }
     Faz_Total_FIM(filled);

@@ -22,7 +22,7 @@ class RandomBusiness : public ReceivablesTest
 protected:
     RandomBusiness()
     {
-        ask.ignoresWarnings = true;
+        m_clerk.ignoresWarnings = true;
         ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = :STOCK", {{"STOCK", FirstStock}});
         ExecSQL("UPDATE TIPOS_DOCUMENTO SET CC = 'S' WHERE CODIGO_TIPO IN " + SQLList({ConsignmentGuide, ReturnNote}));
     }
@@ -61,6 +61,17 @@ protected:
     std::map<std::string, int> done;
 
 private:
+    // What is credited may be other goods than a return note has brought in.
+    class TClerk : public TScriptedAsk
+    {
+        std::optional<bool> ConfirmOrCancel(const QString &, Preset) override { return true; }
+    };
+    int Issue(TSale sale)
+    {
+        EXPECT_EQ(Outcome(IssueSale(sale, m_clerk)), "ok");
+        return sale.doc.code;
+    }
+
     int Dice(int from, int to) { return from + int(m_random() % unsigned(to - from + 1)); }
     template <class T>
     T OneOf(const std::vector<T> &choices)
@@ -95,7 +106,7 @@ private:
         for (int lines = Dice(1, 3); lines > 0; --lines)
             items.push_back({OneOf<int>({hammer, bread, wine, repair}), Dice(1, 12) / 4.0L, Dice(50, 900) / 100.0L,
                              OneOf<long double>({0, 0, 7.5})});
-        Issue(type, client, items);
+        Issue(Draft(type, client, items));
         Count("sales");
     }
     // An invoice of an order or guide, or a credit note of an invoice: half of the first line, or all of it.
@@ -162,6 +173,7 @@ private:
         Count(free ? "cancelled documents" : "refusals");
     }
 
+    TClerk m_clerk;
     std::mt19937 m_random{unsigned(Setting("MERCALO_SEED", 2026))};
 };
 

@@ -1,0 +1,115 @@
+#include "sales/import/secondpaper.h"
+
+#include "documents/imports.h"
+#include "frame/values/rounding.h"
+#include "printing/settings/doctypeparams.h"
+#include "sales/import/importedlines.h"
+
+using namespace ClientType;
+
+static constexpr TCodes Invoices{Invoice, SimplifiedInvoice};
+static constexpr TCodes Deliveries{TransportGuide, DeliveryGuide};
+
+// The user wants nothing more of it. The tax authority's code closes guides too.
+static bool IsClosedByHand(const TClientDoc &doc)
+{
+    return doc.state == DocState::Closed && doc.transportCode.isEmpty() && !doc.WasSent();
+}
+
+static std::vector<TSourceDoc> ReopenedBy(const TClientDoc &invoice)
+{
+    std::vector<TSourceDoc> reopened;
+    std::set<int> seen;
+    for (const TDocLine &line : invoice.lines.rows) {
+        const TLineSource &from = line.source;
+        if (from.line == 0 || !seen.insert(from.associated).second || !IsStillOpen(from.associated))
+            continue;
+        auto source = LoadSourceDoc(from.IsWorkSheet() ? WorkSheet : None, from.doc);
+        if (source && !IsClosedByHand(source->doc))
+            reopened.push_back(std::move(*source));
+    }
+    return reopened;
+}
+
+// By the guides that name it.
+static bool IsDelivered(const TClientDoc &invoice)
+{
+    long double open = 0;
+    for (const TDocLine &line : invoice.lines.rows)
+        open += line.movesStock ? line.quantity : 0;
+    const QVariant delivered = ReadValue(
+        "SELECT SUM(L.QUANTIDADE) FROM DOC_DUMP_CLI N JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO"
+        " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'N'"
+        " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.MOVIMENTA_STOCK = 'S'"
+        " WHERE N.DOC_ASS = :DOC AND D.CODIGO_ESTADO + 0 <> :ANULADO AND D.CODIGO_TIPO + 0 IN "
+            + SQLList(Deliveries),
+        {{"DOC", invoice.code}, {"ANULADO", DocState::Cancelled}});
+    return VarRound(open - delivered.toDouble(), LineDecimals) <= 0;
+}
+
+TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &originals) : m_copy(copy)
+{
+    for (const TSourceDoc &original : originals) {
+        std::vector<TSourceDoc> firsts{original};
+        if (original.doc.state == DocState::Cancelled && IsOneOf(original.doc.type, Invoices)
+            && IsOneOf(copy.Type(), Invoices) && !copy.IsTemplate())
+            firsts = ReopenedBy(original.doc);
+        for (const TSourceDoc &first : firsts) {
+            if (first.Associated() != original.Associated())
+                m_reopened << "• " + ReferenceText(first);
+            if (MayRepeat(first.doc)) {
+                m_firsts.push_back(first.doc);
+                m_doubtful.insert(original.doc.code);
+            }
+        }
+    }
+    m_reopened.removeDuplicates();
+}
+
+bool TSecondPaper::ConfirmReopened(TAsk &ask) const
+{
+    return m_reopened.isEmpty()
+           || ask.Confirm(
+               "A fatura foi anulada, e ficou outra vez por faturar:\r\r" + m_reopened.join('\r')
+                   + "\r\r\"Importar\" traz o que lá está. Com uma cópia da fatura continua por faturar, e pode"
+                   + " ser cobrado duas vezes.\r\rDuplicar mesmo assim?",
+               TAsk::Preset::No);
+}
+
+// A guide that delivers what was invoiced, or the invoice for what a guide has delivered.
+bool TSecondPaper::MayRepeat(const TClientDoc &first) const
+{
+    const bool delivers = IsOneOf(m_copy.Type(), Deliveries) && IsOneOf(first.type, Invoices)
+                          && IsOneOf(m_copy.doc.client, {0, first.client});
+    const bool charges = IsOneOf(m_copy.Type(), Invoices) && IsOneOf(first.type, Deliveries);
+    const auto isOut = [](const TDocLine &line) { return line.movesStock && line.quantity > line.imported; };
+    return (delivers || charges) && !m_copy.IsTemplate() && first.state != DocState::Cancelled && !IsClosedByHand(first)
+           && std::ranges::any_of(first.lines.rows, isOut) && !(delivers && IsDelivered(first));
+}
+
+// An older paper may be the pattern for the same goods again, and another client's for a new sale. Guides are invoiced
+// by the end of the next month.
+bool TSecondPaper::RepeatsAsARule(const TClientDoc &first) const
+{
+    const QDate day = m_copy.DocDate();
+    if (IsOneOf(first.type, Invoices))
+        return first.issueDate == day;
+    const int client = m_copy.doc.client;
+    return (client == 0 || IsOneOf(first.client, {0, client}))
+           && first.issueDate >= day.addDays(1 - day.day()).addMonths(-1);
+}
+
+void TSecondPaper::AskWhetherGoodsLeft(TAsk &ask)
+{
+    if (m_firsts.empty() || !DocTypeParams(m_copy.Type()).movesStock)
+        return;
+    const bool usual = std::ranges::all_of(m_firsts, [this](const TClientDoc &first) { return RepeatsAsARule(first); });
+    const QString question =
+        IsOneOf(m_copy.Type(), Deliveries)
+            ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
+              " que fatura está.\r\"Não\": é outra entrega, ainda por faturar."
+            : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
+              " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra"
+              " venda.";
+    m_sameGoods = ask.Confirm(question, usual ? TAsk::Preset::Yes : TAsk::Preset::No);
+}
