@@ -152,14 +152,19 @@ TVerdict CheckRightToInvoice()
     return HasOtherRight(RightToInvoice) ? TVerdict() : TRefusal{"Utilizador sem permissões para emitir Fatura."};
 }
 
-static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
+static bool IsPaidLater(const TSale &sale)
+{
+    return sale.doc.dueDate > sale.doc.issueDate && Plain(sale.doc.totals.total.first) != 0;
+}
+
+static TRefusal TurnIntoInvoice(TSale &sale, bool isPaid, TAsk &ask)
 {
     if (const TVerdict refusal = CheckRightToInvoice())
         return *refusal;
     if (sale.doc.client == 0)
         return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
     sale.doc.type = ClientType::Invoice;
-    sale.settleAtIssue = sale.OffersSettlement() && PrintSettings().SettlesAtIssue();
+    sale.settleAtIssue = sale.OffersSettlement() && isPaid;
     RefreshCredit(sale);
     LoadSaleSeries(sale, ask);
     // What it was until now counts as paid.
@@ -186,8 +191,21 @@ static TVerdict CheckSimplifiedLimit(TSale &sale, TIssueAsk &ask)
                                                + "\r\rEmitir Fatura, em alternativa?",
                                            retailMay);
     if (answer == TIssueAsk::Answer::Yes)
-        return TurnIntoInvoice(sale, ask);
+        return TurnIntoInvoice(sale, PrintSettings().SettlesAtIssue(), ask);
     return answer == TIssueAsk::Answer::No && retailMay ? TVerdict() : TRefusal();
+}
+
+// Goods on account, of which no list would say that they are owed.
+static TVerdict CheckSimplifiedDueDate(TSale &sale, TAsk &ask)
+{
+    if (!sale.IsNew() || sale.Type() != ClientType::SimplifiedInvoice || sale.doc.client == 0 || !IsPaidLater(sale))
+        return {};
+    const auto becomesInvoice = ask.ConfirmOrCancel(
+        "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em " + DateText(sale.doc.dueDate)
+        + ": não conta como dívida do cliente. Se ele só paga depois, emitir Fatura, em alternativa?");
+    if (!becomesInvoice)
+        return TRefusal();
+    return *becomesInvoice ? TurnIntoInvoice(sale, false, ask) : TVerdict();
 }
 
 // What only a document that is going to be numbered has to pass.
@@ -238,6 +256,8 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
         refusal = CheckNoteRegime(sale);
     if (!refusal)
         refusal = CheckSimplifiedLimit(sale, ask);
+    if (!refusal)
+        refusal = CheckSimplifiedDueDate(sale, ask);
     if (!refusal && !ask.ConfirmPayment())
         refusal = TRefusal();
     if (!refusal)

@@ -95,6 +95,8 @@ private:
         for (int lines = Dice(1, 3); lines > 0; --lines)
             items.push_back({OneOf<int>({hammer, bread, wine, repair}), Dice(1, 12) / 4.0L, Dice(50, 900) / 100.0L,
                              OneOf<long double>({0, 0, 7.5})});
+        if (type == SimplifiedInvoice && client != bakery)
+            ask.Expect("fica paga ao emitir", TScriptedAsk::No);
         Issue(type, client, items);
         Count("sales");
     }
