@@ -503,6 +503,16 @@ static QString CashVATWarning(const TSale &sale)
            " não. Escolha uma série normal.\r\r";
 }
 
+// Who ticks "Liquidar ao emitir" himself knows that the money has come, and a run of subscriptions asks for it.
+static QString PaidTooEarlyWarning(const TSale &sale)
+{
+    if (!sale.settleAtIssue || !sale.OffersSettlement() || sale.subscription != 0 || !IsPaidLater(sale)
+        || !PrintSettings().SettlesAtIssue())
+        return {};
+    return "• A fatura fica paga, embora só vença em " + DateText(sale.doc.dueDate)
+           + ". Se o cliente paga depois, desmarque \"Liquidar ao emitir\".\r\r";
+}
+
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
 {
     return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
@@ -566,8 +576,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
                        + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
-                       + GivenBackWarning(sale) + CashVATWarning(sale) + UnpricedWarnings(sale, named)
-                       + WithholdingWarnings(sale) + priceWarnings;
+                       + GivenBackWarning(sale) + CashVATWarning(sale) + PaidTooEarlyWarning(sale)
+                       + UnpricedWarnings(sale, named) + WithholdingWarnings(sale) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

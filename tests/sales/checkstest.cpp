@@ -174,6 +174,32 @@ TEST_F(SaleChecks, WhatASimplifiedInvoiceWouldCountAsPaidBecomesAnInvoiceThatIsO
         EXPECT_EQ(Checked(one), "ok") << name;
 }
 
+TEST_F(SaleChecks, AnInvoiceThatTheSettingsCallPaidBeforeItIsDueIsNamed)
+{
+    const auto invoice = [this](int client, const std::function<void(TSale &)> &change = {}) {
+        TSale sale = Draft(Invoice, client, {{hammer}});
+        if (change)
+            change(sale);
+        return sale;
+    };
+    const TSale byHand = invoice(garage, [](TSale &sale) { sale.settleAtIssue = true; });
+    EXPECT_EQ(Confirmed(byHand), "ok") << "ticked by the user";
+    ASSERT_TRUE(SetWorkstationSetting("ModeloFactura", QString::number(int(TPrintModel::TemplatesSettledAtIssue))));
+    ask.Expect(
+        "• A fatura fica paga, embora só vença em 01-04-2026. Se o cliente paga depois, desmarque \"Liquidar ao"
+        " emitir\".\r\rContinuar?",
+        TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(invoice(garage)), "");
+    const std::pair<const char *, TSale> right[] = {
+        {"is due now", invoice(bakery)},
+        {"is owed", invoice(garage, [](TSale &sale) { sale.settleAtIssue = false; })},
+        {"comes from a subscription, whose user was asked",
+         invoice(garage, [](TSale &sale) { sale.subscription = 1; })},
+    };
+    for (const auto &[name, sale] : right)
+        EXPECT_EQ(Confirmed(sale), "ok") << name;
+}
+
 TEST_F(SaleChecks, ACopyNamesItsOriginalOnce)
 {
     const int copies = AddSeries("80", SeriesKind::Copy), manual = AddSeries("81", SeriesKind::ManualCopy);
