@@ -552,6 +552,19 @@ static TVerdict ConfirmSubscriptionDays(const TSale &sale, TAsk &ask)
     return TRefusal{{}, "DataFim"};
 }
 
+// Each run would invoice another month of the rest.
+static TVerdict ConfirmRestIsInvoiced(const TSale &sale, TAsk &ask)
+{
+    const QDate next = sale.doc.issueDate;
+    const bool rested = !sale.IsNew() && sale.loaded.state != DocState::Open && sale.doc.state == DocState::Open;
+    if (!rested || next != sale.loaded.issueDate || next >= Today()
+        || ask.Confirm("A avença esteve parada, e a próxima fatura ainda é a de " + DateText(next)
+                           + ". Faturar também o tempo em que parou? Se não, mude \"Data de processam.\"",
+                       TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "DataEmis"};
+}
+
 TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 {
     if (!sale.LinesEditable())
@@ -560,8 +573,10 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
         if (line.shortDescription.isEmpty())
             line.shortDescription = line.description;
     }
-    if (sale.IsTemplate())
-        return ConfirmSubscriptionDays(sale, ask);
+    if (sale.IsTemplate()) {
+        const TVerdict refusal = ConfirmRestIsInvoiced(sale, ask);
+        return refusal ? refusal : ConfirmSubscriptionDays(sale, ask);
+    }
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
