@@ -205,6 +205,15 @@ static QString LostAnswerRemark(const TClientDoc &doc)
            "o código no documento: sem ele, a anulação não é comunicada.";
 }
 
+// Cash-VAT documents that can be cancelled have not been paid, and have declared nothing yet.
+static QString DeclaredRemark(const TClientDoc &doc)
+{
+    const bool waited = IsCashVATSeries(doc.seriesKind) && IsOwedDoc(doc.type);
+    return IsInvoicingDoc(doc.type) && doc.totals.vat.first != 0 && !waited
+               ? DeclaredVATRemark("consta do mapa de", doc.issueDate)
+               : QString();
+}
+
 // An invoice does not name the subscription that it comes from, which already stands at its next period.
 static QString SubscriptionRemark(const TClientDoc &doc)
 {
@@ -229,8 +238,8 @@ TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
         if (IsAccountEntry(doc.type)) {
             if (!ask.Confirm("Confirma anular o documento:\r\r" + NameInQuestion(doc), TAsk::Preset::No))
                 return TRefusal{};
-        } else if (const TVerdict refusal =
-                       AskCancelReason(doc, ask, reason, LostAnswerRemark(doc) + SubscriptionRemark(doc))) {
+        } else if (const TVerdict refusal = AskCancelReason(
+                       doc, ask, reason, LostAnswerRemark(doc) + DeclaredRemark(doc) + SubscriptionRemark(doc))) {
             return refusal;
         }
         return PostCancellation(code, sent, reason);
