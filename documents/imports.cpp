@@ -107,7 +107,7 @@ TVerdict CheckImports(TDocLines &lines)
     return {};
 }
 
-static TImportProgress ProgressOf(int associated)
+static TImportProgress ProgressOf(int associated, bool hoursCameBack)
 {
     TImportProgress progress;
     const auto add = [&progress](long double quantity, long double taken) {
@@ -122,18 +122,19 @@ static TImportProgress ProgressOf(int associated)
         }
         return progress;
     }
-    // Labour that costs nothing is never imported, so it keeps no work sheet open.
+    // Hours without a price that nothing has taken were deleted from an invoice, and keep no work sheet open.
     ForEachRow(
         "SELECT QUANTIDADE, QUANT_IMPORT FROM OBRAS_REGISTOS WHERE CODIGO_FOLHA_OBRA = :OBRA"
         " UNION ALL SELECT ABS(QUANTIDADE_MO), QUANT_MO_IMPORT FROM OBRAS"
-        " WHERE CODIGO_FOLHA_OBRA = :OBRA AND MAO_OBRA = 'S' AND VALOR <> 0",
+        " WHERE CODIGO_FOLHA_OBRA = :OBRA AND MAO_OBRA = 'S'"
+            + QString(hoursCameBack ? "" : " AND (VALOR <> 0 OR QUANT_MO_IMPORT <> 0)"),
         {{"OBRA", -associated}}, [&add](const TRow &row) { add(row.At(0).toDouble(), row.At(1).toDouble()); });
     return progress;
 }
 
-static void NoteProgress(int associated)
+static void NoteProgress(int associated, bool hoursCameBack)
 {
-    const TImportProgress progress = ProgressOf(associated);
+    const TImportProgress progress = ProgressOf(associated, hoursCameBack);
     const bool all = progress.anyTaken && !progress.anyOpen;
     if (associated < 0) {
         using namespace WorkSheetState;
@@ -164,7 +165,7 @@ static void NoteProgress(int associated)
 
 static void MoveImports(const TDocLines &lines, int sign)
 {
-    std::set<int> sources;
+    std::map<int, bool> sources;  // and whether they got hours back
     for (const TDocLine &line : lines.rows) {
         if (!TakesQuantity(line.source))
             continue;
@@ -173,10 +174,10 @@ static void MoveImports(const TDocLines &lines, int sign)
         ExecSQL("UPDATE " + row.table + " SET " + row.taken + " = MAXVALUE(0, MINVALUE(" + sum + ", COALESCE("
                     + row.quantity + ", 0)))" + row.Where(),
                 {{"CHAVE", row.key}, {"QUANTIDADE", sign * (line.quantity - line.source.over)}});
-        sources.insert(line.source.associated);
+        sources[line.source.associated] |= sign < 0 && line.source.line == TLineSource::Labour;
     }
-    for (const int associated : sources)
-        NoteProgress(associated);
+    for (const auto &[associated, hoursCameBack] : sources)
+        NoteProgress(associated, hoursCameBack);
 }
 
 void BookImports(const TDocLines &lines)

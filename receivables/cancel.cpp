@@ -205,6 +205,27 @@ static QString LostAnswerRemark(const TClientDoc &doc)
            "o código no documento: sem ele, a anulação não é comunicada.";
 }
 
+// Cash-VAT documents that can be cancelled have not been paid, and have declared nothing yet.
+static QString DeclaredRemark(const TClientDoc &doc)
+{
+    const bool waited = IsCashVATSeries(doc.seriesKind) && IsOwedDoc(doc.type);
+    return IsInvoicingDoc(doc.type) && doc.totals.vat.first != 0 && !waited
+               ? DeclaredVATRemark("consta do mapa de", doc.issueDate)
+               : QString();
+}
+
+// An invoice does not name the subscription that it comes from, which already stands at its next period.
+static QString SubscriptionRemark(const TClientDoc &doc)
+{
+    if (doc.type != ClientType::Invoice
+        || !RowExists("SELECT 1 FROM DOC_CAB_CLI_AV WHERE CODIGO_CLIENTE = :CLIENTE AND ID_EMPRESA = :EMPRESA"
+                      " AND CODIGO_ESTADO = :ATIVA",
+                      {{"CLIENTE", doc.client}, {"EMPRESA", doc.company}, {"ATIVA", DocState::Open}}))
+        return {};
+    return "\r\rSe é a fatura de uma avença, o período dela não volta a ser processado. Para o faturar de novo, mude"
+           " primeiro \"Data de processam.\" na avença.";
+}
+
 TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
 {
     try {
@@ -217,7 +238,8 @@ TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)
         if (IsAccountEntry(doc.type)) {
             if (!ask.Confirm("Confirma anular o documento:\r\r" + NameInQuestion(doc), TAsk::Preset::No))
                 return TRefusal{};
-        } else if (const TVerdict refusal = AskCancelReason(doc, ask, reason, LostAnswerRemark(doc))) {
+        } else if (const TVerdict refusal = AskCancelReason(
+                       doc, ask, reason, LostAnswerRemark(doc) + DeclaredRemark(doc) + SubscriptionRemark(doc))) {
             return refusal;
         }
         return PostCancellation(code, sent, reason);

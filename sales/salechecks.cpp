@@ -153,14 +153,19 @@ TVerdict CheckRightToInvoice()
     return HasOtherRight(RightToInvoice) ? TVerdict() : TRefusal{"Utilizador sem permissões para emitir Fatura."};
 }
 
-static TRefusal TurnIntoInvoice(TSale &sale, TAsk &ask)
+static bool IsPaidLater(const TSale &sale)
+{
+    return sale.doc.dueDate > sale.doc.issueDate && Plain(sale.doc.totals.total.first) != 0;
+}
+
+static TRefusal TurnIntoInvoice(TSale &sale, bool isPaid, TAsk &ask)
 {
     if (const TVerdict refusal = CheckRightToInvoice())
         return *refusal;
     if (sale.doc.client == 0)
         return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
     sale.doc.type = ClientType::Invoice;
-    sale.settleAtIssue = sale.OffersSettlement() && PrintSettings().SettlesAtIssue();
+    sale.settleAtIssue = sale.OffersSettlement() && isPaid;
     RefreshCredit(sale);
     LoadSaleSeries(sale, ask);
     // What it was until now counts as paid.
@@ -187,8 +192,21 @@ static TVerdict CheckSimplifiedLimit(TSale &sale, TIssueAsk &ask)
                                                + "\r\rEmitir Fatura, em alternativa?",
                                            retailMay);
     if (answer == TIssueAsk::Answer::Yes)
-        return TurnIntoInvoice(sale, ask);
+        return TurnIntoInvoice(sale, PrintSettings().SettlesAtIssue(), ask);
     return answer == TIssueAsk::Answer::No && retailMay ? TVerdict() : TRefusal();
+}
+
+// Goods on account, of which no list would say that they are owed.
+static TVerdict CheckSimplifiedDueDate(TSale &sale, TAsk &ask)
+{
+    if (!sale.IsNew() || sale.Type() != ClientType::SimplifiedInvoice || sale.doc.client == 0 || !IsPaidLater(sale))
+        return {};
+    const auto becomesInvoice = ask.ConfirmOrCancel(
+        "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em " + DateText(sale.doc.dueDate)
+        + ": não conta como dívida do cliente. Se ele só paga depois, emitir Fatura, em alternativa?");
+    if (!becomesInvoice)
+        return TRefusal();
+    return *becomesInvoice ? TurnIntoInvoice(sale, false, ask) : TVerdict();
 }
 
 // What only a document that is going to be numbered has to pass.
@@ -239,6 +257,8 @@ TVerdict Pre_Posta(TSale &sale, TIssueAsk &ask)
         refusal = CheckNoteRegime(sale);
     if (!refusal)
         refusal = CheckSimplifiedLimit(sale, ask);
+    if (!refusal)
+        refusal = CheckSimplifiedDueDate(sale, ask);
     if (!refusal && !ask.ConfirmPayment())
         refusal = TRefusal();
     if (!refusal)
@@ -484,6 +504,16 @@ static QString CashVATWarning(const TSale &sale)
            " não. Escolha uma série normal.\r\r";
 }
 
+// Who ticks "Liquidar ao emitir" himself knows that the money has come, and a run of subscriptions asks for it.
+static QString PaidTooEarlyWarning(const TSale &sale)
+{
+    if (!sale.settleAtIssue || !sale.OffersSettlement() || sale.subscription != 0 || !IsPaidLater(sale)
+        || !PrintSettings().SettlesAtIssue())
+        return {};
+    return "• A fatura fica paga, embora só vença em " + DateText(sale.doc.dueDate)
+           + ". Se o cliente paga depois, desmarque \"Liquidar ao emitir\".\r\r";
+}
+
 static bool UsesCredit(const TSale &sale, const TDocTypeParams &type)
 {
     return sale.IsNew() && sale.Type() == ClientType::Invoice && sale.doc.client != 0 && type.inAccount
@@ -523,6 +553,19 @@ static TVerdict ConfirmSubscriptionDays(const TSale &sale, TAsk &ask)
     return TRefusal{{}, "DataFim"};
 }
 
+// Each run would invoice another month of the rest.
+static TVerdict ConfirmRestIsInvoiced(const TSale &sale, TAsk &ask)
+{
+    const QDate next = sale.doc.issueDate;
+    const bool rested = !sale.IsNew() && sale.loaded.state != DocState::Open && sale.doc.state == DocState::Open;
+    if (!rested || next != sale.loaded.issueDate || next >= Today()
+        || ask.Confirm("A avença esteve parada, e a próxima fatura ainda é a de " + DateText(next)
+                           + ". Faturar também o tempo em que parou? Se não, mude \"Data de processam.\"",
+                       TAsk::Preset::No))
+        return {};
+    return TRefusal{{}, "DataEmis"};
+}
+
 TVerdict Confirma(TSale &sale, TIssueAsk &ask)
 {
     if (!sale.LinesEditable())
@@ -531,8 +574,10 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
         if (line.shortDescription.isEmpty())
             line.shortDescription = line.description;
     }
-    if (sale.IsTemplate())
-        return ConfirmSubscriptionDays(sale, ask);
+    if (sale.IsTemplate()) {
+        const TVerdict refusal = ConfirmRestIsInvoiced(sale, ask);
+        return refusal ? refusal : ConfirmSubscriptionDays(sale, ask);
+    }
 
     const TDocTypeParams type = DocTypeParams(sale.Type());
     const TStockWarnings stock = CheckStock(sale, type.movesStock);
@@ -547,8 +592,8 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
                        + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
-                       + GivenBackWarning(sale) + CashVATWarning(sale) + UnpricedWarnings(sale, named)
-                       + WithholdingWarnings(sale) + priceWarnings;
+                       + GivenBackWarning(sale) + CashVATWarning(sale) + PaidTooEarlyWarning(sale)
+                       + UnpricedWarnings(sale, named) + WithholdingWarnings(sale) + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

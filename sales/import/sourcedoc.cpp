@@ -19,7 +19,7 @@ static std::optional<TClientDoc> ReadSheetAsDoc(int code)
                    .issue = {.number = sheet->Large("NUMERO")},
                    .client = sheet->Int("CODIGO_CLIENTE"),
                    .clientReference = sheet->Text("DESCRICAO")};
-    if (sheet->Flag("MAO_OBRA") && sheet->Number("VALOR") * sheet->Number("QUANTIDADE_MO") != 0) {
+    if (sheet->Flag("MAO_OBRA") && sheet->Number("QUANTIDADE_MO") != 0) {
         doc.lines.rows.push_back({.code = TLineSource::Labour,
                                   .description = LabourText,
                                   .quantity = std::abs(sheet->Number("QUANTIDADE_MO")),

@@ -138,6 +138,11 @@ TVerdict Invoice(TSale &sale, const TDueSubscription &due, TUnattendedAsk &ask, 
     }
     if (!agreed)
         return TRefusal{"A avença foi eliminada noutro posto."};
+    if (RowExists("SELECT 1 FROM CLIENTES WHERE CODIGO_CLIENTE = :CLIENTE AND CLI_ATIVO = 'N'",
+                  {{"CLIENTE", agreed->client}}))
+        return TRefusal{
+            "A ficha do cliente não está ativa. Se ele saiu, tirar o visto de \"Ativa\" na avença; se não, voltar a pôr"
+            " o de \"Ativo\" na ficha."};
     sale.subscription = due.code;
     sale.subscriptionDate = due.date;
     CopyHeader(sale, *agreed, ask);

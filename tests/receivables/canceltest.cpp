@@ -3,13 +3,13 @@
 #include "certification/seal.h"
 #include "receivables/account/entries.h"
 #include "receivables/cancelreason.h"
-#include "tests/sales/business.h"
+#include "tests/receivables/receivables.h"
 
 #include <gmock/gmock.h>
 
 using namespace ClientType;
 
-class CancelTest : public BusinessTest
+class CancelTest : public ReceivablesTest
 {
 protected:
     static constexpr auto InAccount = TSentTransports::Refused;
@@ -55,6 +55,44 @@ TEST_F(CancelTest, TakesBackCreditAndStockOnceAndKeepsTheSeal)
     EXPECT_EQ(doc.cancelled, (TDeed{1, ServerNow()}));
     EXPECT_EQ(doc.cancelReason, "Cliente errado");
     EXPECT_EQ(CheckDocSeal(invoice), SealState::Intact);
+}
+
+TEST_F(CancelTest, SaysWhatElseTheUserHasToMend)
+{
+    const auto subscribe = [this](int client, TDocState state) {
+        TSale sale = Draft(Invoice, client, {{repair}}, {.isTemplate = true});
+        sale.doc.state = state;
+        Issue(sale);
+    };
+    const int library = AddClient("Biblioteca"), school = AddClient("Escola");
+    AdoptCashVAT();
+    const int ofCashVAT = Issue(Invoice, bakery, {{hammer}});
+    SetCompany({{"REGESPIVA", false}});
+    subscribe(library, DocState::Open);
+    subscribe(school, DocState::Inactive);
+    const QString declared =
+        "\r\rO seu IVA consta do mapa de 03-2026: se já o declarou, essa declaração tem de ser"
+        " corrigida.";
+    const QString subscribed =
+        "\r\rSe é a fatura de uma avença, o período dela não volta a ser processado. Para o"
+        " faturar de novo, mude primeiro \"Data de processam.\" na avença.";
+    std::vector<std::tuple<const char *, int, QString>> cases{
+        {"an invoice", Issue(Invoice, bakery, {{hammer}}), declared},
+        {"a simplified one", Issue(SimplifiedInvoice, 0, {{hammer}}), declared},
+        {"a credit note", Issue(CreditNote, bakery, {{hammer}}), declared},
+        {"perhaps of a subscription", Issue(Invoice, library, {{hammer}}), declared + subscribed},
+        {"the subscription has ended", Issue(Invoice, school, {{hammer}}), declared},
+        {"no subscription makes these", Issue(DebitNote, library, {{hammer}}), declared},
+        {"declares nothing", Issue(Order, library, {{hammer}}), ""},
+        {"waits for its payment", ofCashVAT, ""},
+    };
+    SetDay({2026, 4, 1});
+    cases.emplace_back("of this month", Issue(Invoice, library, {{hammer}}), subscribed);
+    for (const auto &[name, doc, remark] : cases) {
+        ask.Expect("Indique o motivo", TScriptedAsk::Cancel);
+        EXPECT_EQ(Outcome(CancelClientDoc(doc, InList, ask)), "");
+        EXPECT_EQ(ask.heard.last().section(QString::number(Stored(doc).issue.number), 1), remark) << name;
+    }
 }
 
 TEST_F(CancelTest, GivesTheSourceItsQuantitiesBackAndReopensIt)

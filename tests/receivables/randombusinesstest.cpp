@@ -61,10 +61,13 @@ protected:
     std::map<std::string, int> done;
 
 private:
-    // What is credited may be other goods than a return note has brought in.
+    // What is credited may be other goods than a return note has brought in. A simplified invoice stays one.
     class TClerk : public TScriptedAsk
     {
-        std::optional<bool> ConfirmOrCancel(const QString &, Preset) override { return true; }
+        std::optional<bool> ConfirmOrCancel(const QString &question, Preset) override
+        {
+            return !question.contains("fica paga ao emitir");
+        }
     };
     int Issue(TSale sale)
     {

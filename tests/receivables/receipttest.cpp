@@ -519,7 +519,7 @@ TEST_F(Receipts, OnlyOpenInvoicesAndNotesAreOffered)
 {
     const int paid = Charge(Invoice, 123);
     Settle({{paid}});
-    for (const int doc : {paid, Charge(Quote, 123), Charge(SimplifiedInvoice, 12.3L), 999}) {
+    for (const int doc : {paid, Charge(Quote, 123), Charge(SimplifiedInvoice, 12.3L, bakery), 999}) {
         ask.Expect("Nenhum documento para liquidar");
         EXPECT_FALSE(NewReceipt({.doc = doc}, ask));
     }

@@ -1,6 +1,8 @@
 #include "frame/company/alertsettings.h"
 #include "frame/data/appprops.h"
 #include "masterdata/articles/batches.h"
+#include "platform/system/settings.h"
+#include "printing/settings/printsettings.h"
 #include "sales/import/saleduplicate.h"
 #include "sales/salechecks.h"
 #include "tests/sales/business.h"
@@ -140,6 +142,62 @@ TEST_F(SaleChecks, ASimplifiedInvoiceHasLimits)
 
     ASSERT_TRUE(SetAppProp("DOCS_LimFS", {"0"}, AppPropOwner::Everybody));
     EXPECT_EQ(Checked(of(5000)), "ok");
+}
+
+TEST_F(SaleChecks, WhatASimplifiedInvoiceWouldCountAsPaidBecomesAnInvoiceThatIsOwed)
+{
+    ASSERT_TRUE(SetWorkstationSetting("ModeloFactura", QString::number(int(TPrintModel::TemplatesSettledAtIssue))));
+    const QString question =
+        "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em 01-04-2026: não conta como dívida do cliente."
+        " Se ele só paga depois, emitir Fatura, em alternativa?";
+    TSale sale = Draft(SimplifiedInvoice, garage, {{hammer, 2}});
+    ask.Expect(question, TScriptedAsk::Cancel);
+    EXPECT_EQ(Outcome(IssueSale(sale, ask)), "");
+    EXPECT_EQ(sale.Type(), SimplifiedInvoice);
+    ask.Expect(question, TScriptedAsk::No);
+    EXPECT_EQ(Stored(Issue(sale)).type, SimplifiedInvoice);
+    ask.Expect(question, TScriptedAsk::Enter);
+    EXPECT_THAT(Outcome(IssueSale(sale, ask)),
+                testing::AllOf(HasSubstr("confirme a série"), HasSubstr("Fica por liquidar")));
+    const TClientDoc owed = Stored(Issue(sale));
+    EXPECT_EQ(owed.type, Invoice);
+    EXPECT_EQ(owed.state, DocState::Open);
+
+    TSale occasional = Draft(SimplifiedInvoice, 0, {{hammer}});
+    SetDueDate(occasional, {2026, 4, 1});
+    const std::pair<const char *, TSale> unasked[] = {
+        {"pays at once", Draft(SimplifiedInvoice, bakery, {{hammer}})},
+        {"has no card", occasional},
+        {"has nothing to pay", Draft(SimplifiedInvoice, garage, {{hammer, 1, 0}})},
+    };
+    for (const auto &[name, one] : unasked)
+        EXPECT_EQ(Checked(one), "ok") << name;
+}
+
+TEST_F(SaleChecks, AnInvoiceThatTheSettingsCallPaidBeforeItIsDueIsNamed)
+{
+    const auto invoice = [this](int client, const std::function<void(TSale &)> &change = {}) {
+        TSale sale = Draft(Invoice, client, {{hammer}});
+        if (change)
+            change(sale);
+        return sale;
+    };
+    const TSale byHand = invoice(garage, [](TSale &sale) { sale.settleAtIssue = true; });
+    EXPECT_EQ(Confirmed(byHand), "ok") << "ticked by the user";
+    ASSERT_TRUE(SetWorkstationSetting("ModeloFactura", QString::number(int(TPrintModel::TemplatesSettledAtIssue))));
+    ask.Expect(
+        "• A fatura fica paga, embora só vença em 01-04-2026. Se o cliente paga depois, desmarque \"Liquidar ao"
+        " emitir\".\r\rContinuar?",
+        TScriptedAsk::No);
+    EXPECT_EQ(Confirmed(invoice(garage)), "");
+    const std::pair<const char *, TSale> right[] = {
+        {"is due now", invoice(bakery)},
+        {"is owed", invoice(garage, [](TSale &sale) { sale.settleAtIssue = false; })},
+        {"comes from a subscription, whose user was asked",
+         invoice(garage, [](TSale &sale) { sale.subscription = 1; })},
+    };
+    for (const auto &[name, sale] : right)
+        EXPECT_EQ(Confirmed(sale), "ok") << name;
 }
 
 TEST_F(SaleChecks, ACopyNamesItsOriginalOnce)

@@ -163,6 +163,36 @@ TEST_F(Subscriptions, AskForTheYearOfAnEndThatMayHavePassed)
     }
 }
 
+TEST_F(Subscriptions, OneThatRestedIsNotInvoicedForThatTimeUnread)
+{
+    const struct
+    {
+        const char *name;
+        QDate next, changed;
+        bool isAsked;
+        TDocState before = DocState::Inactive;
+    } cases[] = {
+        {"rested since December", {2025, 12, 15}, {2025, 12, 15}, true},
+        {"rested and goes on from this month", {2025, 12, 15}, {2026, 3, 1}, false},
+        {"rested until its next invoice", {2026, 3, 2}, {2026, 3, 2}, false},
+        {"never rested", {2025, 12, 15}, {2025, 12, 15}, false, DocState::Open},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int code = Subscribe(garage, {{repair}}, c.next, [&c](TSale &sale) { sale.doc.state = c.before; });
+        TSale sale = OpenSale(code, TSaleMode::Edit, ask, true).value();
+        sale.doc.state = DocState::Open;
+        if (c.changed != c.next)
+            SetIssueDate(sale, c.changed);
+        if (c.isAsked)
+            ask.Expect(
+                "A avença esteve parada, e a próxima fatura ainda é a de 15-12-2025. Faturar também o tempo em que"
+                " parou? Se não, mude \"Data de processam.\"",
+                TScriptedAsk::Enter);
+        EXPECT_EQ(IssueSale(sale, ask).value_or(TRefusal()).control, c.isAsked ? "DataEmis" : "");
+    }
+}
+
 TEST_F(Subscriptions, TheInvoiceHasTheAgreedPricesAndTheClientOfToday)
 {
     SetCompany({{"IVA_INC", true}});
@@ -242,18 +272,20 @@ TEST_F(Subscriptions, KeepTheirDayAcrossShortMonths)
 
 TEST_F(Subscriptions, OneThatIsRefusedStaysDueAndHoldsNobodyUp)
 {
-    const int suspended = AddClient("Café Devedor");
+    const int suspended = AddClient("Café Devedor"), former = AddClient("Livraria Fechada");
     const QList<int> refused{
-        Subscribe(suspended, {{repair}}), Subscribe(garage, {{wine}}),
+        Subscribe(suspended, {{repair}}), Subscribe(former, {{repair}}), Subscribe(garage, {{wine}}),
         Subscribe(garage, {{repair}}, {2026, 3, 1}, [this](TSale &sale) { sale.series.chosenId = spareSeries; })};
     Subscribe(bakery, {{repair}});
     UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", suspended}}, {{"SITUACAO_CREDITO", TCreditState::Suspended}});
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", former}}, {{"CLI_ATIVO", false}});
     UpdateRow("IVAS", {{"IVA_ID", Intermediate}}, {{"IVA_TAX", 14}});
 
     const TSubscriptionResult result = RunSubscriptions(DueSubscriptions(), {.despiteWarnings = true});
     EXPECT_EQ(result.invoices.size(), 1);
-    ASSERT_EQ(result.refused.size(), 3);
-    for (int i = 0; const char *reason : {"Crédito suspenso", "taxa de IVA de \"Vinho tinto\"", "A série da avença"})
+    ASSERT_EQ(result.refused.size(), 4);
+    for (int i = 0; const char *reason : {"Crédito suspenso", "tirar o visto de \"Ativa\" na avença",
+                                          "taxa de IVA de \"Vinho tinto\"", "A série da avença"})
         EXPECT_THAT(result.refused[i++].text.toStdString(), HasSubstr(reason));
     EXPECT_EQ(DueCodes(), refused);
 }

@@ -33,7 +33,11 @@ public:
     explicit TClerk(TDice &dice) : m_dice(dice) {}
 
     void Tell(const QString &text, Tone) override { lastTold = text; }
-    bool Confirm(const QString &, Preset) override { return true; }
+    // Whoever began a simplified invoice issues one.
+    bool Confirm(const QString &question, Preset) override
+    {
+        return !question.contains("emitir Fatura, em alternativa");
+    }
     std::optional<QString> Input(const QString &prompt, const QString &value, int) override;
     bool Authorise(const QString &) override { return true; }
     int ChooseVATRate(long double) override { return wantedVATRate; }

@@ -24,6 +24,8 @@ protected:
     // Of 12.30 for each hammer.
     int Hammers(TClientType type, int count)
     {
+        if (type == SimplifiedInvoice)
+            ask.Expect("fica paga ao emitir", TScriptedAsk::No);
         return Issue(type, garage, {{hammer, static_cast<long double>(count)}});
     }
     TAccountEntry Entry(TClientType type, const QDate &date, long double amount = 50) const

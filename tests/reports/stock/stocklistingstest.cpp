@@ -220,6 +220,7 @@ TEST_F(StockListingsTest, CommissionsFollowWhatWasReceivedWithoutVAT)
     };
     EXPECT_EQ(Outcome(SettleAtIssue(sell(ClientType::Invoice, "Ana", 10), ask)), "ok");
     sell(ClientType::Invoice, "Ana", 20);
+    ask.Expect("fica paga ao emitir", TScriptedAsk::No);
     sell(ClientType::SimplifiedInvoice, "Ana", 5);
     Cancel(sell(ClientType::Invoice, "Ana", 40));
     Cancel(sell(ClientType::Invoice, "Rui", 1));

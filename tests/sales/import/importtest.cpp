@@ -655,17 +655,49 @@ TEST_F(SaleImport, MoreLabourIsChargedThanAWorkSheetNotesAndEachInvoiceGivesBack
     EXPECT_EQ(taken(), "7 Importado");
 }
 
-TEST_F(SaleImport, AWorkSheetEndsThoughItsLabourIsFreeOrALineHasOnlyAReference)
+TEST_F(SaleImport, HoursAndLinesWithoutAPriceAreNamedAndThoseThatAreDeletedKeepNoWorkSheetOpen)
 {
     const int sheet = AddWorkSheet({{0, "", 4}});
     ExecSQL("UPDATE OBRAS SET VALOR = 0");
     ExecSQL("UPDATE OBRAS_REGISTOS SET REFERENCIA = 'PARAFUSO M8'");
-    TSale sale = NewSale({Invoice}, ask);
-    EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
-    EXPECT_EQ(Lines(sale).mid(1), QStringList{"4 PARAFUSO M8 x 0 @ 23"});
-    ask.Expect("A linha \"PARAFUSO M8\" não tem preço.");
+    const QString hours = "2 Mão de Obra x 0 @ 23", screws = "4 PARAFUSO M8 x 0 @ 23";
+    const auto import = [&] {
+        TSale sale = NewSale({Invoice}, ask);
+        EXPECT_EQ(Outcome(ImportDocs(sale, WorkSheet, {sheet}, ask)), "ok");
+        return sale;
+    };
+    const auto state = [] { return ReadValue("SELECT SITUACAO FROM OBRAS").toString().toStdString(); };
+
+    TSale sale = import();
+    EXPECT_EQ(Lines(sale).mid(1), QStringList({hours, screws}));
+    ask.Expect("• A linha \"Mão de Obra\" não tem preço.\r\r• A linha \"PARAFUSO M8\" não tem preço.");
+    const int both = Issue(sale);
+    EXPECT_EQ(state(), "Importado");
+    Undo(both);
+    EXPECT_EQ(state(), "Fechada");
+
+    sale = import();
+    DeleteSaleLine(sale, 1);
+    ask.Expect("• A linha \"PARAFUSO M8\" não tem preço.");
+    Undo(Issue(sale));
+    sale = import();
+    DeleteSaleLine(sale, 2);
+    SetQuantity(sale, 1, 0.5);
+    sale.doc.lines.rows[1].price.first = 20;
+    const int halfAnHour = Issue(sale);
+    EXPECT_EQ(state(), "Parcial.import.");
+    sale = import();
+    EXPECT_EQ(Lines(sale).mid(1), QStringList({"1.5 Mão de Obra x 0 @ 23", screws}));
+    DeleteSaleLine(sale, 1);
+    ask.Expect("• A linha \"PARAFUSO M8\" não tem preço.");
     Issue(sale);
-    EXPECT_EQ(ReadValue("SELECT SITUACAO FROM OBRAS"), "Importado");
+    EXPECT_EQ(state(), "Parcial.import.");
+    Undo(halfAnHour);
+    EXPECT_EQ(state(), "Parcial.import.") << "the hours that were charged are to be charged again";
+    EXPECT_EQ(Lines(import()).mid(1), QStringList{hours});
+
+    ExecSQL("UPDATE OBRAS SET MAO_OBRA = 'N'");
+    EXPECT_EQ(Lines(import()).mid(1), QStringList());
 }
 
 TEST_F(SaleDuplicate, CopiesLinesAtTheirPricesOrAtTodaysAndLinksNothing)
