@@ -123,6 +123,7 @@ private:
     void ForgetPassword();
 
     TCompanyEntry Entry() const;
+    bool OfferMovingGoods();
     bool ConfirmLeavingCashVAT();
     void Save();
     void WriteCompany(const TCompanyEntry &entry);
