@@ -336,7 +336,7 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
         // A description that is no article's is that of a free line.
         return !byDescription || typed.isEmpty();
     }
-    PutFound(row, found, !byDescription && (IsScanned(typed) || m_sale.referenceKind == TReferenceKind::Barcode));
+    PutFound(row, found, !byDescription && IsScanned(typed));
     return true;
 }
 
