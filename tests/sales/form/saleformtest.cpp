@@ -1069,6 +1069,39 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     chooseGarage("ficam como estavam:\r\r• IVA: 0%, M16 Isento artigo 14.º do RITI");
 }
 
+TEST_F(SaleForm, APriceListThatIsChosenLateSaysThatTheLinesKeepTheirPrices)
+{
+    AddPriceList("Revenda");
+    AddPriceList("Retalho");
+    New();
+    TKeyCombo *list = form->entry->Precario;
+    const auto type = [&](const QString &keys) {
+        list->setFocus(Qt::TabFocusReason);
+        TypeAtPace(form.get(), keys, 160, 70);
+    };
+    type("reve\n");
+    type("preço");
+    ScanInto(form.get(), HammerCode);
+    type("rev");
+    type("preço\n");
+
+    answers.Expect("As linhas já lançadas ficam como estavam. O preçário \"Revenda\" só se aplica às seguintes.");
+    type("revenda\n");
+    ASSERT_EVENTUALLY(answers.Heard().size() == 1) << "once, and not over the rest of its name";
+
+    answers.Expect("O preçário \"Retalho\"");
+    list->showPopup();
+    const QModelIndex retail = list->model()->index(list->findText("Retalho"), 0);
+    QTest::mouseClick(list->view()->viewport(), Qt::LeftButton, {}, list->view()->visualRect(retail).center());
+    ASSERT_EVENTUALLY(answers.Heard().size() == 2);
+
+    type("reve");
+    answers.Expect("O preçário \"Revenda\"");
+    form->btnGuardar->click();
+    ASSERT_TRUE(form->isVisible()) << "the prices can still be changed";
+    EXPECT_EQ(Stored(Save()).lines.rows.at(0).price.first, 10);
+}
+
 TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
 {
     AddClient("Quiosque da Praça");
