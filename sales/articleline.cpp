@@ -65,6 +65,12 @@ static std::optional<TRow> ReadArticle(const TArticleKey &key)
         {{"ARTIGO", key.article}, {"LOTE", key.batch}});
 }
 
+static long double ListedPrice(int article, int priceList)
+{
+    const auto listed = LoadArticlePrice(article, priceList);
+    return listed ? listed->price1 : 0;
+}
+
 static std::vector<TRow> ReadComponents(const TRow &composite)
 {
     return ReadRows(
@@ -327,8 +333,7 @@ long double TInsertion::Price(const TRow &article)
     const int id = article.Int("ID_ARTIGO");
     if (const auto chosen = article.Flag("PRECOS_MULTIPLOS") ? m_ask.ChoosePrice(id) : std::nullopt)
         return *chosen;
-    const auto listed = LoadArticlePrice(id, PriceList(article));
-    return listed ? listed->price1 : 0;
+    return ListedPrice(id, PriceList(article));
 }
 
 // The sale's, unless the article is on clearance or in a campaign and the user wants that price.
@@ -348,10 +353,14 @@ int TInsertion::PriceList(const TRow &article)
                          " “Tabelas\\Artigos\\Campanhas” para indicar o preçário da campanha.");
         return m_sale.priceList;
     }
-    // Whoever types on means the price on the shelf.
+    // Whoever types on means the price on the shelf, unless the client has a lower one of his own.
+    const int id = article.Int("ID_ARTIGO");
+    const long double own = ListedPrice(id, m_sale.priceList);
+    const bool ownIsLower = own != 0 && own < ListedPrice(id, special);
     const bool wanted =
         m_ask.Confirm(clearance ? "Este artigo encontra-se em saldo, deseja usar o preço de saldo?"
-                                : "Este artigo encontra-se em campanha, deseja usar o preço de campanha?");
+                                : "Este artigo encontra-se em campanha, deseja usar o preço de campanha?",
+                      ownIsLower ? TAsk::Preset::No : TAsk::Preset::Yes);
     return wanted ? special : m_sale.priceList;
 }
 

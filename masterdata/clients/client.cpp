@@ -137,6 +137,13 @@ TVerdict CheckClient(TClient &client, const TClientLocks &locks, TAsk &ask)
         return refusal;
     if (const TVerdict refusal = CheckCashVAT(client, country, ask))
         return refusal;
+    const auto moves = MovesDelivery(ClientKind(), client, ask);
+    if (!moves)
+        return TRefusal{{}, "FMorada_Ent"};
+    if (*moves) {
+        client.delivery = client.office;
+        client.deliveryCountry = client.officeCountry;
+    }
     CompleteDelivery(client);
     return {};
 }

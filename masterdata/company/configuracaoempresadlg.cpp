@@ -16,6 +16,7 @@
 #include "frame/values/text.h"
 #include "masterdata/company/companysettings.h"
 #include "masterdata/company/loadingplaces.h"
+#include "masterdata/parties/party.h"
 #include "masterdata/tables/referencetables.h"
 #include "masterdata/weblinks.h"
 #include "platform/files/pictures.h"
@@ -393,6 +394,26 @@ TCompanyEntry TConfiguracaoEmpresaDlg::Entry() const
             .registersSeries = chkSeries->isChecked()};
 }
 
+// False when the user gives up.
+bool TConfiguracaoEmpresaDlg::OfferMovingGoods()
+{
+    const auto stored = [this](const char *column) { return m_company->Value(column).toString(); };
+    const TPartyAddress first{FMorada->text().trimmed(), FLocalidade->text().trimmed(), FCPostal->text().trimmed()};
+    const TPartyAddress second{FMorada2->text(), FLocalidade2->text(), FCPostal2->text()};
+    if (!StaysBehind(second, first, {stored("MORADA2"), stored("LOCALIDADE2"), stored("COD_POSTAL2")},
+                     {stored("MORADA"), stored("LOCALIDADE"), stored("COD_POSTAL")}))
+        return true;
+    const auto moves = TWindowAsk(this).ConfirmOrCancel(
+        "A \"2ª Morada\", de onde a mercadoria sai, ainda é a antiga. Mudá-la também?");
+    if (!moves)
+        ShowRefusal({{}, "FMorada2"});
+    // What is empty is copied.
+    for (QLineEdit *part : {FMorada2, FLocalidade2, FCPostal2})
+        if (moves.value_or(false))
+            part->clear();
+    return moves.has_value();
+}
+
 bool TConfiguracaoEmpresaDlg::ConfirmLeavingCashVAT()
 {
     constexpr int MostNamed = 8;
@@ -447,7 +468,7 @@ void TConfiguracaoEmpresaDlg::Save()
     }
     QString leftToDo;
     try {
-        if (!ConfirmLeavingCashVAT())
+        if (!ConfirmLeavingCashVAT() || !OfferMovingGoods())
             return;
         leftToDo = LeftToDo();
         const TWaitCursor wait;

@@ -123,6 +123,7 @@ private:
     void ForgetPassword();
 
     TCompanyEntry Entry() const;
+    bool OfferMovingGoods();
     bool ConfirmLeavingCashVAT();
     QString LeftToDo() const;
     void Save();

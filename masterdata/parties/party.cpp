@@ -169,11 +169,32 @@ TVerdict CheckEmailConsent(const TParty &party, TAsk &ask)
     return {};
 }
 
-void CompleteDelivery(TParty &party)
+static TPartyAddress Completed(TPartyAddress second, const TPartyAddress &first)
 {
     for (QString TPartyAddress::*part : {&TPartyAddress::street, &TPartyAddress::locality, &TPartyAddress::postalCode})
-        if ((party.delivery.*part).trimmed().isEmpty())
-            party.delivery.*part = party.office.*part;
+        if ((second.*part).trimmed().isEmpty())
+            second.*part = first.*part;
+    return second;
+}
+
+bool StaysBehind(const TPartyAddress &second, const TPartyAddress &first, const TPartyAddress &storedSecond,
+                 const TPartyAddress &storedFirst)
+{
+    return storedSecond == storedFirst && second == storedSecond && Completed(second, first) != first;
+}
+
+std::optional<bool> MovesDelivery(const TPartyKind &kind, const TParty &party, TAsk &ask)
+{
+    TParty stored;
+    ReadParty(kind, party.code, stored);
+    if (!StaysBehind(party.delivery, party.office, stored.delivery, stored.office))
+        return false;
+    return ask.ConfirmOrCancel("O local de entrega / descarga ainda é a morada antiga. Mudá-lo também?");
+}
+
+void CompleteDelivery(TParty &party)
+{
+    party.delivery = Completed(party.delivery, party.office);
 }
 
 std::optional<int> KeyOrNull(int key)

@@ -93,6 +93,12 @@ TVerdict CheckPartyTexts(const TPartyKind &kind, TParty &party);
 TVerdict CheckPartyNumber(const TPartyKind &kind, TParty &party, TAsk &ask);
 TVerdict CheckSharedTaxNumber(const TPartyKind &kind, const TParty &party, TAsk &ask);
 TVerdict CheckEmailConsent(const TParty &party, TAsk &ask);
+// Whether the second address is still the copy that an earlier save made of the first one, which has moved since.
+bool StaysBehind(const TPartyAddress &second, const TPartyAddress &first, const TPartyAddress &storedSecond,
+                 const TPartyAddress &storedFirst);
+// Asks whether a delivery address that stays behind goes with the office. Nothing when the user gives up.
+std::optional<bool> MovesDelivery(const TPartyKind &kind, const TParty &party, TAsk &ask);
+// What is empty is the office's.
 void CompleteDelivery(TParty &party);
 TParams PartyColumns(const TPartyKind &kind, TParty party);
 std::optional<int> KeyOrNull(int key);

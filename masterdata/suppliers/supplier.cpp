@@ -58,6 +58,11 @@ TVerdict CheckSupplier(TSupplier &supplier, TAsk &ask)
         return TRefusal{"Valor incorreto no campo \"Desconto habitual\".", "DESCONTO"};
     if (const TVerdict refusal = CheckEmailConsent(supplier, ask))
         return refusal;
+    const auto moves = MovesDelivery(SupplierKind(), supplier, ask);
+    if (!moves)
+        return TRefusal{{}, "FMorada_Ent"};
+    if (*moves)
+        supplier.delivery = supplier.office;
     CompleteDelivery(supplier);
     return {};
 }

@@ -60,7 +60,7 @@ const std::vector<TReferences> &AllReferences()
          "CODIGO_ARMAZEM",
          {"LOCALIZACOES.CODIGO_ARMAZEM", "ARTIGOS.CODIGO_ARMAZEM", "LOTES_DUMP.LOTE_ARMAZEM"}},
         {"LOCALIZACOES", "CODIGO_LOCALIZACAO", {"ARTIGOS.CODIGO_LOCALIZACAO", "LOTES_DUMP.LOTE_LOCALIZACAO"}},
-        {"PRECARIO", "ID_PRECO", {"CLIENTES.CODIGO_PRECARIO"}},
+        {"PRECARIO", "ID_PRECO", {}},  // see IsPaidByClients
         {"TIPOS_CLIENTE", "CODIGO_TIPO", {"CLIENTES.TIPO"}},
         {"COND_PAG",
          "CODIGO_COND_PAG",
@@ -126,6 +126,16 @@ bool HoldsSpecialPrices(int priceList)
 
 }  // namespace
 
+// The preferences of another company have no effect on this one's lists, and those of a user outlive him.
+bool IsPaidByClients(int priceList)
+{
+    return RowExists("SELECT FIRST 1 1 FROM CLIENTES WHERE CODIGO_PRECARIO = :CHAVE", {{"CHAVE", priceList}})
+           || RowExists(
+               "SELECT FIRST 1 1 FROM PREF_FACT P WHERE P.ID_EMPRESA = :EMPRESA AND P.CLI_PRECARIO = :CHAVE"
+               " AND (P.CODIGO_UTILIZADOR = 0 OR P.CODIGO_UTILIZADOR IN (SELECT U.CODIGO_UTILIZADOR FROM USERS U))",
+               {{"EMPRESA", CurrentCompanyId()}, {"CHAVE", priceList}});
+}
+
 bool IsRecordInUse(const QString &table, int key)
 {
     const TReferences *references = ReferencesTo(table);
@@ -133,7 +143,7 @@ bool IsRecordInUse(const QString &table, int key)
         return false;
     if ((table == "CLIENTES" || table == "FORNECEDORES") && IsOnSalesSide(key, table == "FORNECEDORES"))
         return true;
-    if (table == "PRECARIO" && HoldsSpecialPrices(key))
+    if (table == "PRECARIO" && (HoldsSpecialPrices(key) || IsPaidByClients(key)))
         return true;
     // Columns of one table stand together: where none has an index, it is read through once.
     QMap<QString, QStringList> conditions;

@@ -11,3 +11,5 @@ int ValidateListRecord(TGrlEdicao &list, const QString &table, QVariantList &val
 bool CheckListRecordInUse(TGrlEdicao &list, const QString &table);
 // The same for a key.
 bool IsRecordInUse(const QString &table, int key);
+// Whether a client's card names the price list, or the preferences with which sales begin.
+bool IsPaidByClients(int priceList);

@@ -6,6 +6,7 @@
 #include "frame/forms/grlmessage.h"
 #include "frame/start/session.h"
 #include "masterdata/articles/article.h"
+#include "masterdata/tables/listrecords.h"
 #include "platform/forms/keys.h"
 #include "platform/forms/waitcursor.h"
 #include "platform/text/mask.h"
@@ -55,7 +56,7 @@ void TSaldosDlg::BuildLayout()
                 Fill(DBGrid2),
             }),
         }),
-        Row{"\"Remover\" não repõe o preço: o artigo fica com o que tem nesse preçário.", Stretch, btFechar},
+        Row{"Até \"Remover\", cada venda propõe o preço a todos os clientes. No preçário, fica.", Stretch, btFechar},
     });
 }
 
@@ -175,16 +176,18 @@ void TSaldosDlg::Reload()
     DBGrid1->Rows->MoveBy(std::max(0, place));
 }
 
-// In these two cases the target is likely to hold the normal prices, which nothing brings back.
+// In these cases the target holds, or is likely to hold, the normal prices, which nothing brings back.
 bool TSaldosDlg::ConfirmReplacing()
 {
     const TPriceSheet sheet = Sheet();
-    if (sheet.target == 0 || (sheet.origin != sheet.target && sheet.MarksArticles()))
+    if (sheet.target == 0 || (sheet.origin != sheet.target && sheet.MarksArticles() && !IsPaidByClients(sheet.target)))
         return true;
+    const QString fromCost =
+        QString(" por preços calculados do custo") + (Company().pricesIncludeVAT ? ", que não tem IVA" : "");
     return TWindowAsk(this).Confirm(
         QString("Os preços destes artigos em \"%1\" vão ser substituídos%2, e os atuais não se podem repor.\r\r"
                 "Para os conservar, crie outro preçário (menu \"Tabelas\") e escolha-o como destino.\r\rContinuar?")
-            .arg(PRECARIOS->currentText(), sheet.MarksArticles() ? "" : " por preços calculados do custo"),
+            .arg(PRECARIOS->currentText(), sheet.MarksArticles() ? QString() : fromCost),
         TAsk::Preset::No);
 }
 

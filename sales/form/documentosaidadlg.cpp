@@ -322,7 +322,7 @@ void TDocumentoSaidaDlg::btFrmExpandClick()
 
 bool TDocumentoSaidaDlg::TakeInput()
 {
-    return AcceptValues() && entry->DBGridDump->Submit();
+    return AcceptValues() && entry->DBGridDump->Submit() && !entry->TellKeptPrices();
 }
 
 void TDocumentoSaidaDlg::btEmitirClick(const QPushButton *pressed)

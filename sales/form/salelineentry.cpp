@@ -79,12 +79,34 @@ void TSaleLineEntry::ConnectOptions()
         option->setFocusPolicy(Qt::TabFocus);
     }
     On(Precario, &TKeyCombo::KeyChosen, [this] {
+        const auto isSold = [](const TDocLine &line) { return line.article != 0 && line.Counts(); };
+        if (m_formerPriceList == 0 && std::ranges::any_of(m_sale.doc.lines.rows, isSold))
+            m_formerPriceList = m_sale.priceList;
         if (Precario->Key() != 0)
             m_sale.priceList = Precario->Key();
         Precario->SetKey(m_sale.priceList);
+        if (!Precario->hasFocus())
+            TellKeptPrices();
+    });
+    // Each letter and each arrow chooses, but only the last choice counts. A message must not open in the midst of a
+    // change of focus.
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *left, const QWidget *control) {
+        if (left == Precario && control && control->window() == m_form)
+            QTimer::singleShot(0, this, [this] { TellFailureOf(m_form, [this] { TellKeptPrices(); }); });
     });
     On(chkDocIsento, &QCheckBox::clicked, [this] { chkDocIsentoClick(); });
     On(btLancCB, &QToolButton::clicked, [this] { btLancCBClick(); });
+}
+
+bool TSaleLineEntry::TellKeptPrices()
+{
+    const int former = std::exchange(m_formerPriceList, 0);
+    if (former == 0 || former == m_sale.priceList)
+        return false;
+    m_ask.Tell("As linhas já lançadas ficam como estavam. O preçário \"" + Precario->currentText()
+                   + "\" só se aplica às seguintes.",
+               TAsk::Tone::Information);
+    return true;
 }
 
 void TSaleLineEntry::ConnectGrid()
@@ -336,7 +358,7 @@ bool TSaleLineEntry::LookUp(const QModelIndex &cell)
         // A description that is no article's is that of a free line.
         return !byDescription || typed.isEmpty();
     }
-    PutFound(row, found, !byDescription && (IsScanned(typed) || m_sale.referenceKind == TReferenceKind::Barcode));
+    PutFound(row, found, !byDescription && IsScanned(typed));
     return true;
 }
 

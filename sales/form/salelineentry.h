@@ -32,6 +32,8 @@ public:
     QString Hint() const;
     // With the line that is being typed.
     TSale SaleAsTyped() const;
+    // Says that the lines do not follow a price list that was chosen after them. False when there is nothing to say.
+    bool TellKeptPrices();
 
     TLineGrid *DBGridDump = Make<TLineGrid>("DBGridDump");
     TSaleLineModel *QueryDocDump;
@@ -81,5 +83,6 @@ private:
     QTimer *m_typing = Make<QTimer>("typing");
     QString m_soughtInVain;
     QString m_priceHint;
-    int m_unpriced = 0;  // the article that it is about
+    int m_unpriced = 0;         // the article that it is about
+    int m_formerPriceList = 0;  // of the lines, before a choice that was not told yet
 };

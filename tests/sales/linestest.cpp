@@ -312,15 +312,19 @@ TEST_F(SaleLineTest, WhereThePriceComesFrom)
         TParams article;
         std::vector<std::pair<const char *, const char *>> dialogue;
         long double price;
+        double own = 10;
     } cases[] = {
         {{{"ARTIGO_SALDO", true}, {"PRECO_SALDO", list}, {"ARTIGO_CAMPANHA", true}}, {{"preço de saldo?", "Sim"}}, 6},
         {{{"ARTIGO_CAMPANHA", true}, {"PRECO_CAMPANHA", list}}, {{"preço de campanha?", "Não"}}, 10},
+        {{{"ARTIGO_CAMPANHA", true}, {"PRECO_CAMPANHA", list}}, {{"preço de campanha?", "Enter"}}, 6},
+        {{{"ARTIGO_CAMPANHA", true}, {"PRECO_CAMPANHA", list}}, {{"preço de campanha?", "Enter"}}, 4.5, 4.5},
+        {{{"ARTIGO_SALDO", true}, {"PRECO_SALDO", list}}, {{"preço de saldo?", "Enter"}}, 6, 0},
         {{{"ARTIGO_CAMPANHA", true}, {"PRECO_SALDO", list}}, {{"Artigos\\Campanhas", "Sim"}}, 10},
         {{{"PRECOS_MULTIPLOS", true}, {"ARTIGO_SALDO", true}}, {{"Preço", "8.5"}}, 8.5},
         {{{"PRECOS_MULTIPLOS", true}}, {{"Preço", "Cancelar"}}, 10},
     };
     for (const auto &c : cases) {
-        const int article = AddArticle("R" + QString::number(Lines().size()), "Artigo", 10, Normal, c.article);
+        const int article = AddArticle("R" + QString::number(Lines().size()), "Artigo", c.own, Normal, c.article);
         ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 6 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", list}});
         for (const auto &[question, answer] : c.dialogue)
             ask.Expect(question, answer);

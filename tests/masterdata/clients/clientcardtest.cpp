@@ -169,6 +169,60 @@ TEST_F(ClientCard, ACopyKeepsTheTermsButNotTheConsent)
     EXPECT_FALSE(copy.emailConsent);
 }
 
+TEST_F(ClientCard, GoodsGoToTheNewAddressOfAClientWhoMoves)
+{
+    const TPartyAddress old{"Rua da Fonte, 8", "Tomar", "2300-100"}, own{"Cais 4", "Sines", "7520-200"};
+    using TTyped = std::vector<std::pair<const char *, const char *>>;
+    const struct
+    {
+        const char *name;
+        TPartyAddress stored;
+        TTyped typed;
+        const char *answer;
+        TPartyAddress delivery;
+    } cases[] = {
+        {"both",
+         old,
+         {{"FMorada", "Av. Nova, 2"}, {"FLocalidade", "Ourém"}},
+         "Sim",
+         {"Av. Nova, 2", "Ourém", "2300-100"}},
+        {"unread", old, {{"FMorada", "Av. Nova, 2"}}, "", {"Av. Nova, 2", "Tomar", "2300-100"}},
+        {"the office alone", old, {{"FCPostal", "2300-999"}}, "Não", old},
+        {"one of its own", own, {{"FMorada", "Av. Nova, 2"}}, nullptr, own},
+        {"typed with it",
+         old,
+         {{"FMorada", "Av. Nova, 2"}, {"FMorada_Ent", "Cais 9"}},
+         nullptr,
+         {"Cais 9", "Tomar", "2300-100"}},
+        {"none yet", {}, {{"FMorada", "Av. Nova, 2"}}, nullptr, {"Av. Nova, 2", "Tomar", "2300-100"}},
+        {"another thing", old, {{"FTelefone", "249000000"}}, nullptr, old},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int code = AddClient("Ana", "999999990",
+                                   {{"MORADA", old.street},
+                                    {"LOCALIDADE", old.locality},
+                                    {"CODIGO_POSTAL", old.postalCode},
+                                    {"MORADA_ENT", c.stored.street},
+                                    {"LOCAL_ENT", c.stored.locality},
+                                    {"CPOSTAL_ENT", c.stored.postalCode}});
+        TFichaClienteDlg card({TCardMode::Edit, code});
+        card.show();
+        for (const auto &[field, text] : c.typed)
+            Type(card.findChild<QLineEdit *>(field), text);
+        if (c.answer) {
+            answers.Expect("O local de entrega / descarga ainda é a morada antiga. Mudá-lo também?", "Cancelar");
+            Click(card.btGuardar);
+            EXPECT_EQ(card.focusWidget(), card.FMorada_Ent);
+            answers.Expect("O local de entrega / descarga ainda é a morada antiga. Mudá-lo também?", c.answer);
+        }
+        Click(card.btGuardar);
+        ASSERT_EQ(card.SavedKey(), code);
+        const TPartyAddress delivery = LoadClient(code)->delivery;
+        EXPECT_TRUE(delivery == c.delivery) << qPrintable(delivery.street + ", " + delivery.locality);
+    }
+}
+
 TEST_F(ClientCard, AnInvoiceIssuedMeanwhileFixesTheIdentity)
 {
     const struct

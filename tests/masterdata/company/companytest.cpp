@@ -137,6 +137,34 @@ TEST_F(CompanyTest, ThePasswordForTheTaxAuthorityCanBeRemoved)
     EXPECT_FALSE(next.btSemSenha->isEnabled());
 }
 
+TEST_F(CompanyTest, GoodsLeaveFromTheNewAddressOfACompanyThatMoves)
+{
+    const QString question = "A \"2ª Morada\", de onde a mercadoria sai, ainda é a antiga. Mudá-la também?";
+    const auto save = [](const char *street, const char *second = nullptr) {
+        TConfiguracaoEmpresaDlg form(nullptr, false);
+        form.show();
+        form.FMorada->setText(street);
+        if (second)
+            form.FMorada2->setText(second);
+        Save(form);
+        if (form.isVisible()) {
+            EXPECT_EQ(form.focusWidget(), form.FMorada2);
+            form.CloseWith(mrCancel);
+        }
+        return Value("MORADA2").toString().toStdString();
+    };
+    EXPECT_EQ(save("Rua da Moagem, 5"), "Rua da Moagem, 5");
+    answers.Expect(question, "Cancelar");
+    EXPECT_EQ(save("Largo da Feira, 1"), "Rua da Moagem, 5");
+    EXPECT_EQ(Value("MORADA"), "Rua da Moagem, 5");
+    answers.Expect(question);
+    EXPECT_EQ(save("Largo da Feira, 1"), "Largo da Feira, 1");
+    answers.Expect(question, "Não");
+    EXPECT_EQ(save("Praça Velha, 9"), "Largo da Feira, 1");
+    EXPECT_EQ(save("Praça Nova, 10"), "Largo da Feira, 1") << "by now it is one of its own";
+    EXPECT_EQ(save("Praça Nova, 11", ""), "Praça Nova, 11");
+}
+
 TEST_F(CompanyTest, SecondCurrencyPricesFollowTheRate)
 {
     ExecSQL("INSERT INTO PRECARIO (ID_EMPRESA, PRECO_DESCRICAO) VALUES (1, 'Balcão')");

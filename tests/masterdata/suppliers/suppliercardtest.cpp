@@ -91,6 +91,21 @@ TEST_F(SupplierCard, ACopyIsMadeAndThenSavedUntouched)
     EXPECT_EQ(row(), before);
 }
 
+TEST_F(SupplierCard, GoodsGoBackToTheNewAddressOfASupplierWhoMoves)
+{
+    TFichaFornecedorDlg card({TCardMode::New});
+    card.show();
+    Type(card.FNome, "Tintas Beira");
+    Type(card.FMorada, "Rua do Forno, 3");
+    Click(card.btGuardar);
+    TFichaFornecedorDlg again({TCardMode::Edit, card.SavedKey()});
+    again.show();
+    Type(again.FMorada, "Zona Industrial, lote 7");
+    answers.Expect("O local de entrega / descarga ainda é a morada antiga. Mudá-lo também?");
+    Click(again.btGuardar);
+    EXPECT_EQ(LoadSupplier(card.SavedKey())->delivery.street, "Zona Industrial, lote 7");
+}
+
 TEST_F(SupplierCard, PseudonymisedIsOnlyShown)
 {
     const QString name(100, 'X');

@@ -191,6 +191,13 @@ TEST_F(ReferenceTables, WhatIsInUseStays)
     EXPECT_FALSE(IsRecordInUse("PRECARIO", 903)) << "the clearance is over";
     ExecSQL("UPDATE ARTIGOS SET ARTIGO_SALDO = 'S'");
     EXPECT_TRUE(IsRecordInUse("PRECARIO", 903));
+
+    EXPECT_TRUE(IsRecordInUse("PRECARIO", 1)) << "all sales begin with it";
+    ExecSQL("INSERT INTO PREF_FACT (ID_EMPRESA, CODIGO_UTILIZADOR, CLI_PRECARIO) VALUES (1, 77, 905)");
+    ExecSQL("INSERT INTO PREF_FACT (ID_EMPRESA, CODIGO_UTILIZADOR, CLI_PRECARIO) VALUES (2, 1, 905)");
+    EXPECT_FALSE(IsRecordInUse("PRECARIO", 905)) << "by a user who has gone, and in another company";
+    ExecSQL("INSERT INTO PREF_FACT (ID_EMPRESA, CODIGO_UTILIZADOR, CLI_PRECARIO) VALUES (1, 1, 905)");
+    EXPECT_TRUE(IsRecordInUse("PRECARIO", 905)) << "by one user alone";
 }
 
 TEST_F(ReferenceTables, VatRatesFollowTheRules)

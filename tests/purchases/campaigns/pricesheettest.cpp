@@ -37,6 +37,44 @@ TEST_F(PriceSheets, PricesComeFromTheOrigin)
     EXPECT_FALSE(LoadArticle(bread)->onClearance);
 }
 
+TEST_F(PriceSheets, PricesThatClientsPayAreReplacedOnlyIfWanted)
+{
+    SetCompany({{"IVA_INC", true}});
+    const QString normal = LoadPriceLists().first().name;
+    const struct
+    {
+        const char *name;
+        std::function<void()> use;
+        QString origin;
+        const char *asked;
+    } cases[] = {
+        {"nobody's", [] {}, normal, nullptr},
+        {"a client's", [&] { UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_PRECARIO", summer}}); },
+         normal, "\"Verão\" vão ser substituídos, e os atuais não"},
+        {"from costs", [] {}, "Preço Custo", "substituídos por preços calculados do custo, que não tem IVA, e os"},
+        {"all sales'",
+         [&] {
+             UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", garage}}, {{"CODIGO_PRECARIO", {}}});
+             ExecSQL("UPDATE PREF_FACT SET CLI_PRECARIO = :LISTA", {{"LISTA", summer}});
+         },
+         normal, "\"Verão\" vão ser substituídos, e os atuais não"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        c.use();
+        SetArticle(hammer, {{"ARTIGO_CAMPANHA", false}});
+        ExecSQL("UPDATE PRECARIOS SET PRECO_MOEDA1 = 7 WHERE CODIGO_PRECARIO = :LISTA", {{"LISTA", summer}});
+        TSaldosDlg window(TSheetKind::Campaign);
+        window.show();
+        Choose(window.PRECARIO, c.origin);
+        Choose(window.PRECARIOS, "Verão");
+        if (c.asked)
+            answers.Expect(c.asked);
+        Click(window.btAdicionar);
+        EXPECT_EQ(Price(hammer), c.asked ? 7 : 10);
+    }
+}
+
 TEST_F(PriceSheets, InTheirWindow)
 {
     SetArticle(wine, {{"CODIGO_FORNECEDOR", supplier}});

@@ -418,6 +418,36 @@ TEST_F(SaleForm, AScanReachesTheLinesFromWhicheverControlHasTheFocus)
     EXPECT_GT(scans, 6);
 }
 
+TEST_F(SaleForm, WhereBarcodesAreExpectedAQuantityStillFollowsATypedArticle)
+{
+    SetCompany({{"CB_PESOVALOR", true}});
+    AddArticle("6", "Prego", 1, Normal, {{"REFERENCIA_COD_BARRAS", "12"}});
+    AddArticle("COPO", "Copo", 2, Normal, {{"REFERENCIA_COD_BARRAS", "7015"}});
+    AddArticle("00713", "Queijo curado", 18, Reduced);
+    constexpr quint64 Hand = 120, Scanner = 4;
+    const struct
+    {
+        const char *name;
+        std::vector<std::pair<QString, quint64>> typed;
+        const char *sold;
+    } cases[] = {
+        {"a reference", {{"martelo\n6\n", Hand}}, "6 MARTELO"},
+        {"a quick quantity", {{"martelo\n", Hand}, {"12\n", Scanner}}, "12 MARTELO"},
+        {"a barcode of the house by hand", {{"7015\n6\n", Hand}}, "6 COPO"},
+        {"the same, scanned", {{"7015\n", Scanner}, {"7015\n", Scanner}, {"12\n", Scanner}}, "1 COPO, 1 COPO, 1 6"},
+        {"barcodes by hand", {{BreadCode + '\n' + WineCode + '\n', Hand}}, "1 PAO, 1 VINHO"},
+        {"labels of the scale", {{"2800713004509\n", Scanner}, {"2800713012504\n", Hand}}, "0.45 00713, 1.25 00713"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        New();
+        form->entry->rbCodBarras->click();
+        for (const auto &[keys, pause] : c.typed)
+            TypeAtPace(form.get(), keys, pause, pause / 2);
+        EXPECT_EQ(Lines(), c.sold);
+    }
+}
+
 TEST_F(SaleForm, AScannerThatRestsAfterItsFirstCharacterChangesNoList)
 {
     AddArticle("12", "Pilha", 18, Normal);
@@ -1037,6 +1067,39 @@ TEST_F(SaleForm, AnotherClientLearnsWhatTheLinesKeepOfTheFirst)
     EXPECT_EQ(Outcome(DuplicateDocs(form->Sale(), ClientType::Invoice, {Issue(abroad)}, ask)), "ok");
     form->ShowFilledSale();
     chooseGarage("ficam como estavam:\r\r• IVA: 0%, M16 Isento artigo 14.º do RITI");
+}
+
+TEST_F(SaleForm, APriceListThatIsChosenLateSaysThatTheLinesKeepTheirPrices)
+{
+    AddPriceList("Revenda");
+    AddPriceList("Retalho");
+    New();
+    TKeyCombo *list = form->entry->Precario;
+    const auto type = [&](const QString &keys) {
+        list->setFocus(Qt::TabFocusReason);
+        TypeAtPace(form.get(), keys, 160, 70);
+    };
+    type("reve\n");
+    type("preço");
+    ScanInto(form.get(), HammerCode);
+    type("rev");
+    type("preço\n");
+
+    answers.Expect("As linhas já lançadas ficam como estavam. O preçário \"Revenda\" só se aplica às seguintes.");
+    type("revenda\n");
+    ASSERT_EVENTUALLY(answers.Heard().size() == 1) << "once, and not over the rest of its name";
+
+    answers.Expect("O preçário \"Retalho\"");
+    list->showPopup();
+    const QModelIndex retail = list->model()->index(list->findText("Retalho"), 0);
+    QTest::mouseClick(list->view()->viewport(), Qt::LeftButton, {}, list->view()->visualRect(retail).center());
+    ASSERT_EVENTUALLY(answers.Heard().size() == 2);
+
+    type("reve");
+    answers.Expect("O preçário \"Revenda\"");
+    form->btnGuardar->click();
+    ASSERT_TRUE(form->isVisible()) << "the prices can still be changed";
+    EXPECT_EQ(Stored(Save()).lines.rows.at(0).price.first, 10);
 }
 
 TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
