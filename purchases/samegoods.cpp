@@ -14,7 +14,10 @@ static constexpr int MonthsToInvoice = 2;
 
 namespace {
 
-// What one of the supplier's papers says of an article.
+// An article and its batch: other batches are other goods.
+using TGoods = std::pair<int, int>;
+
+// What one of the supplier's papers says of them.
 struct TPaper
 {
     int doc = 0;
@@ -34,10 +37,15 @@ struct TPaper
     }
 };
 
-// By article, in the order in which they were registered.
-using TPapers = std::map<int, std::vector<TPaper>>;
+// In the order in which they were registered.
+using TPapers = std::map<TGoods, std::vector<TPaper>>;
 
 }  // namespace
+
+static TGoods GoodsOf(const TDocLine &line)
+{
+    return {line.article, line.batch};
+}
 
 static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
 {
@@ -59,7 +67,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
                                                   : SQLList({CreditNote, ReturnNote});
     TPapers papers;
     ForEachRow(
-        "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, L.ID_ARTIGO,"
+        "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, L.ID_ARTIGO, L.CODIGO_LOTE,"
         " L.MOVIMENTA_STOCK, L.DOC_REF_DUMP, CASE WHEN D.CODIGO_TIPO + 0 IN "
             + SQLList({Invoice, CreditNote}) + " THEN L.QUANTIDADE WHEN L.MOVIMENTA_STOCK = 'S' THEN "
             + QuantityToInvoice() + " ELSE 0 END AS QUANTIDADE FROM DOC_CAB_FORN D"
@@ -69,7 +77,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
             + " AND L.QUANTIDADE > 0 ORDER BY D.CODIGO_DOCUMENTO + 0, L.CODIGO_DUMP + 0",
         {{"FORNECEDOR", doc.supplier}, {"DESDE", doc.issueDate.addYears(-1)}, {"ANULADO", DocState::Cancelled}},
         [&papers](const TRow &row) {
-            std::vector<TPaper> &earlier = papers[row.Int("ID_ARTIGO")];
+            std::vector<TPaper> &earlier = papers[{row.Int("ID_ARTIGO"), row.Int("CODIGO_LOTE")}];
             TPaper paper{row.Int("CODIGO_DOCUMENTO"),
                          TSupplierType(row.Int("CODIGO_TIPO")),
                          TDocState(row.Int("CODIGO_ESTADO")),
@@ -136,35 +144,34 @@ static TSameGoods SameGoods(const std::vector<TPaper> &earlier, const TPaper &pa
     return same;
 }
 
-// By article.
-static std::map<int, TSameGoods> SameGoods(const TSupplierDoc &doc)
+static std::map<TGoods, TSameGoods> SameGoods(const TSupplierDoc &doc)
 {
-    std::map<int, long double> moving;
+    std::map<TGoods, long double> moving;
     for (const TDocLine &line : doc.lines.rows) {
         if (doc.movesStock && line.movesStock && line.Counts())
-            moving[line.article] += line.quantity;
+            moving[GoodsOf(line)] += line.quantity;
     }
-    std::map<int, TSameGoods> all;
+    std::map<TGoods, TSameGoods> all;
     if (moving.empty())
         return all;
-    for (const auto &[article, earlier] : EarlierPapers(doc)) {
-        const auto found = moving.find(article);
+    for (const auto &[goods, earlier] : EarlierPapers(doc)) {
+        const auto found = moving.find(goods);
         if (found == moving.end())
             continue;
         const TSameGoods same = SameGoods(earlier, {.type = doc.type, .date = doc.issueDate, .open = found->second});
         if (same.quantity > 0)
-            all[article] = same;
+            all[goods] = same;
     }
     return all;
 }
 
 // What an invoice has beyond the guides becomes a line of its own.
-static void Mark(TSupplierDoc &doc, std::map<int, TSameGoods> same, bool areOthers)
+static void Mark(TSupplierDoc &doc, std::map<TGoods, TSameGoods> same, bool areOthers)
 {
     const bool charges = IsOneOf(doc.type, Invoicing);
     std::vector<TDocLine> rows;
     for (TDocLine &line : doc.lines.rows) {
-        const auto found = line.movesStock && line.Counts() ? same.find(line.article) : same.end();
+        const auto found = line.movesStock && line.Counts() ? same.find(GoodsOf(line)) : same.end();
         if (found != same.end()) {
             long double &left = found->second.quantity;
             const long double moved = areOthers ? 0 : std::min(left, line.quantity);
@@ -197,12 +204,12 @@ TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
     if (!purchase.IsNew() || doc.gathers || doc.consignment != 0
         || !IsOneOf(doc.type, {Invoice, CreditNote, DeliveryGuide, ReturnNote}))
         return {};
-    const std::map<int, TSameGoods> same = SameGoods(doc);
+    const std::map<TGoods, TSameGoods> same = SameGoods(doc);
     if (same.empty() || HasInvoiceWithoutGoods(doc))
         return {};
     QStringList goods;
-    for (const auto &[article, known] : same) {
-        const auto line = std::ranges::find(doc.lines.rows, article, &TDocLine::article);
+    for (const auto &[key, known] : same) {
+        const auto line = std::ranges::find(doc.lines.rows, key, GoodsOf);
         goods << "• " + line->description + ": " + QuantityText(known.quantity) + " (" + known.papers + ')';
     }
     if (goods.size() > MostNamed)
@@ -221,7 +228,7 @@ bool BroughtInvoicedGoods(const TSupplierDoc &guide)
 {
     if (!IsOneOf(guide.type, {DeliveryGuide, ConsignmentGuide}))
         return false;
-    for (const auto &[article, papers] : EarlierPapers(guide)) {
+    for (const auto &[goods, papers] : EarlierPapers(guide)) {
         if (std::ranges::any_of(papers,
                                 [&](const TPaper &paper) { return paper.doc == guide.code && paper.charged > 0; }))
             return true;

@@ -1,3 +1,4 @@
+#include "masterdata/articles/batches.h"
 #include "purchases/samegoods.h"
 #include "tests/purchases/purchases.h"
 
@@ -202,6 +203,9 @@ TEST_F(SameGoodsTest, AsksOnlyWhereTheGoodsMayBeTheSame)
              Type(Purchase(DeliveryGuide, {{wine, 6}}, WriteSupplier(other)));
          },
          Invoice, nullptr, 112},
+        {"a guide for another batch",
+         [&] { Type(DeliveryGuide, {{.article = wine, .quantity = 6, .batch = AddBatch(wine, 1)}}); }, Invoice, nullptr,
+         112},
         {"a debit note", type(DeliveryGuide, 6), DebitNote, nullptr, 112},
     };
     for (const auto &c : cases) {
