@@ -62,10 +62,7 @@ public:
         return Next("Números de série").value_or("").split(',', Qt::SkipEmptyParts);
     }
 
-    std::optional<bool> WantsWhole(const QString &question) override
-    {
-        return ConfirmOrCancel(question, Preset::Yes);
-    }
+    std::optional<bool> WantsWhole(const QString &question) override { return ConfirmOrCancel(question, Preset::Yes); }
     std::optional<QList<int>> ChooseLines(const TSourceDoc &source) override
     {
         const auto places = Next("Linhas");
