@@ -30,10 +30,12 @@ struct TPaper
     long double charged = 0;  // of a guide: by charges that rely on it
 
     bool IsGuide() const { return IsOneOf(type, {DeliveryGuide, ConsignmentGuide, ReturnNote}); }
-    // Goods on consignment wait until they are sold, others for the month's invoice.
+    // Goods on consignment wait until they are sold, others for the month's invoice. A guide may bear the day on which
+    // it was typed, but an invoice that comes much later than it was written is not for a newer one.
     bool MayGoWith(const TPaper &later) const
     {
-        return type == ConsignmentGuide || date.addMonths(MonthsToInvoice) >= later.date;
+        return date <= later.date.addDays(7)
+               && (type == ConsignmentGuide || date.addMonths(MonthsToInvoice) >= later.date);
     }
 };
 
@@ -205,7 +207,7 @@ TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
         || !IsOneOf(doc.type, {Invoice, CreditNote, DeliveryGuide, ReturnNote}))
         return {};
     const std::map<TGoods, TSameGoods> same = SameGoods(doc);
-    if (same.empty() || HasInvoiceWithoutGoods(doc))
+    if (same.empty() || (BringsGoodsIn(doc.type) && HasInvoiceWithoutGoods(doc)))
         return {};
     QStringList goods;
     for (const auto &[key, known] : same) {
@@ -217,7 +219,7 @@ TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
     const QString question = (BringsGoodsIn(doc.type) ? "Já entrou no stock:\r\r%1\r\rEstas quantidades voltam a entrar"
                                                       : "Já saiu do stock:\r\r%1\r\rEstas quantidades voltam a sair");
     const auto areOthers =
-        ask.ConfirmOrCancel(question.arg(goods.join('\r')) + ", por ser outra mercadoria?", TAsk::Preset::No);
+        ask.ConfirmOrCancel(question.arg(goods.join('\r')) + ", por se tratar de outra mercadoria?", TAsk::Preset::No);
     if (!areOthers)
         return TRefusal{{}, "FlatButton2"};
     Mark(doc, same, *areOthers);

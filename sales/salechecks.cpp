@@ -199,7 +199,9 @@ static TVerdict CheckSimplifiedLimit(TSale &sale, TIssueAsk &ask)
 // Goods on account, of which no list would say that they are owed.
 static TVerdict CheckSimplifiedDueDate(TSale &sale, TAsk &ask)
 {
-    if (!sale.IsNew() || sale.Type() != ClientType::SimplifiedInvoice || sale.doc.client == 0 || !IsPaidLater(sale))
+    // What was written on paper is what it is.
+    if (!sale.IsNew() || sale.Type() != ClientType::SimplifiedInvoice || sale.doc.client == 0 || sale.InRecovery()
+        || !IsPaidLater(sale))
         return {};
     const auto becomesInvoice = ask.ConfirmOrCancel(
         "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em " + DateText(sale.doc.dueDate)

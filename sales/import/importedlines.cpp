@@ -1,6 +1,7 @@
 #include "sales/import/importedlines.h"
 
 #include "documents/effects.h"
+#include "documents/imports.h"
 #include "documents/linefamilies.h"
 #include "frame/company/company.h"
 #include "frame/company/numbering.h"
@@ -110,12 +111,10 @@ static bool IsUsedUp(const TDocLines &lines, int text)
 
 bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line)
 {
-    return IsTransportDoc(guide.type) && NamesSource(line)
-           && RowExists(
-               "SELECT 1 FROM DOC_CAB_CLI WHERE CODIGO_DOCUMENTO = :DOC AND CODIGO_ESTADO + 0 <> :ANULADO"
-               " AND CODIGO_TIPO + 0 IN "
-                   + SQLList(ClientType::Invoicing),
-               {{"DOC", line.source.associated}, {"ANULADO", DocState::Cancelled}});
+    if (!IsTransportDoc(guide.type) || !NamesSource(line) || !IsStillOpen(line.source.associated))
+        return false;
+    const auto named = LoadClientDocHeader(line.source.associated);
+    return named && IsInvoicingDoc(named->type);
 }
 
 // How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was

@@ -16,8 +16,8 @@ QString ReferenceText(const TSourceDoc &source);
 // Appends a line of text that names the source and takes nothing from it.
 void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
 
-// Whether the line names the invoice with which a guide's goods have left the stock. The guide is a copy of it, and
-// took nothing from it.
+// Whether the line names the invoice with which a guide's goods have left the stock, and are still out. The guide is a
+// copy of it, and took nothing from it.
 bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line);
 
 // Whether the sale moves the goods of a line that it takes from the source. They leave once, and what a guide or a

@@ -48,9 +48,12 @@ static bool GoesByGuide(const TSale &sale, const TSourceDoc &source, TAsk &ask)
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source, bool byGuide)
 {
-    // What a cancelled invoice had moved itself is back.
-    const bool isBack = line.movesStock && source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type);
-    line.movesStock = byGuide && !isBack ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
+    // Written anew, a cancelled invoice moves what it had moved itself. The goods that it had not are still out with
+    // the guide that it copied, unless it names one.
+    const bool isAnew =
+        source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type) && IsInvoicingDoc(sale.Type());
+    if (!isAnew || (!line.movesStock && line.source.line != 0))
+        line.movesStock = byGuide ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
     line.code = line.collectedBy = 0;
     line.source = {};
     line.imported = 0;

@@ -184,6 +184,16 @@ TEST_F(SameGoodsTest, AsksOnlyWhereTheGoodsMayBeTheSame)
         {"a credit note behind the return", type(ReturnNote, 6), CreditNote, "Já saiu do stock:\r\r• Vinho", 94},
         {"a return behind its credit note", type(CreditNote, 6), ReturnNote, "Vinho tinto: 6 (Nota", 94},
         {"a return alone", nothing, ReturnNote, nullptr, 94},
+        {"a credit note behind the return, where guides are gathered",
+         [&] { Type(ReturnNote, {{wine, 6}}), Type(Gathering(Invoice, {Type(DeliveryGuide, {{wine, 20}})})); },
+         CreditNote, "Já saiu", 114},
+        {"a guide that is newer than the invoice",
+         [&] {
+             SetDay({2026, 3, 20});
+             type(DeliveryGuide, 6)();
+             SetDay({2026, 3, 2});
+         },
+         Invoice, nullptr, 112},
         {"a guide that was closed by hand",
          [&] {
              UpdateRow("DOC_CAB_FORN", {{"CODIGO_DOCUMENTO", Type(DeliveryGuide, {{wine, 6}})}},

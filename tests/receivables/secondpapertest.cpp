@@ -403,3 +403,20 @@ TEST_F(SecondPaper, ACreditNoteThatIsPartedByAReturnChargesTheSameAndGivesBackWh
     EXPECT_EQ(Stock(bread), 100);
     EXPECT_EQ(Stored(invoice).importState, "N");
 }
+
+TEST_F(SecondPaper, ACorrectionKeepsTheGoodsWithTheirClient)
+{
+    const int guide = Issue(Draft(DeliveryGuide, bakery, {{hammer, 4}}));
+    const int wrong = Issue(Copy(Invoice, bakery, {guide}, Charges, Yes));
+    CancelDoc(wrong);
+    Issue(Copy(Invoice, bakery, {wrong}, "", ""));
+    EXPECT_EQ(Stock(hammer), 96) << "an invoice is cancelled and written anew";
+
+    const int invoice = Issue(Draft(Invoice, bakery, {{wine, 7}}));
+    const int delivery = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Yes));
+    EXPECT_EQ(Stock(wine), 93);
+    Issue(Imported(CreditNote, invoice));
+    EXPECT_EQ(Stock(wine), 100);
+    Issue(Imported(Invoice, delivery));
+    EXPECT_EQ(Stock(wine), 93) << "an invoice is credited, and its guide is invoiced";
+}

@@ -165,10 +165,15 @@ TEST_F(SaleChecks, WhatASimplifiedInvoiceWouldCountAsPaidBecomesAnInvoiceThatIsO
 
     TSale occasional = Draft(SimplifiedInvoice, 0, {{hammer}});
     SetDueDate(occasional, {2026, 4, 1});
+    const int copies = AddSeries("81", SeriesKind::ManualCopy);
+    Register(copies, SimplifiedInvoice);
+    TSale onPaper = Draft(SimplifiedInvoice, garage, {{hammer}}, {.recoveryDate = {2026, 2, 27}});
+    onPaper.series = {onPaper.series.offered, copies, "A", "123"};
     const std::pair<const char *, TSale> unasked[] = {
         {"pays at once", Draft(SimplifiedInvoice, bakery, {{hammer}})},
         {"has no card", occasional},
         {"has nothing to pay", Draft(SimplifiedInvoice, garage, {{hammer, 1, 0}})},
+        {"got it on paper", onPaper},
     };
     for (const auto &[name, one] : unasked)
         EXPECT_EQ(Checked(one), "ok") << name;
