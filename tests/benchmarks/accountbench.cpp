@@ -1,4 +1,5 @@
-// The account of the client with the most documents: accountbench VOLUME.fdb (made by makevolume).
+// The account of the client with the most documents, and the question at his credit notes: accountbench VOLUME.fdb
+// (made by makevolume). It writes nothing.
 
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
@@ -7,6 +8,7 @@
 #include "printing/preview/grlimpres.h"
 #include "receivables/account/clientesccdlg.h"
 #include "receivables/account/statementprint.h"
+#include "sales/returnedgoods.h"
 #include "tests/benchmarks/stopwatch.h"
 #include "tests/benchmarks/volumebench.h"
 
@@ -45,6 +47,36 @@ static void UseAccount(int client)
     watch.Lap("preview it");
 }
 
+// Of goods that a return note has brought as well, so that all of the client's papers since then are read.
+static void CreditOldestInvoice(int client)
+{
+    struct : TAsk
+    {
+        void Tell(const QString &, Tone) override {}
+        bool Confirm(const QString &, Preset) override { return asked = true; }
+        std::optional<QString> Input(const QString &, const QString &, int) override { return {}; }
+        bool asked = false;
+    } ask;
+    const int invoice = ReadValue(
+                            "SELECT FIRST 1 CODIGO_DOCUMENTO FROM DOC_CAB_CLI WHERE CODIGO_CLIENTE = :CLIENTE"
+                            " AND CODIGO_TIPO + 0 = :FATURA ORDER BY DATA_EMISSAO",
+                            {{"CLIENTE", client}, {"FATURA", ClientType::Invoice}})
+                            .toInt();
+    TTransaction transaction;
+    TClientDoc doc = LoadClientDoc(invoice).value();
+    doc.type = ClientType::ReturnNote;
+    doc.issueDate = ServerNow().date();
+    InsertClientDoc(doc);
+    TSale note{.doc = doc};
+    note.doc.code = 0;
+    note.doc.type = ClientType::CreditNote;
+    for (TDocLine &line : note.doc.lines.rows)
+        line.source = {.doc = invoice, .line = 1};
+    TStopwatch watch;
+    LeaveOutReturnedGoods(note, ask);
+    watch.Lap(ask.asked ? "ask about returned goods" : "NOT asked about returned goods");
+}
+
 int main(int argc, char **argv)
 {
     TVolumeBench application(argc, argv);
@@ -60,4 +92,5 @@ int main(int argc, char **argv)
     const int smallClient = 2, bestClient = 1;
     for (const int client : {smallClient, bestClient, bestClient})
         UseAccount(client);
+    CreditOldestInvoice(bestClient);
 }

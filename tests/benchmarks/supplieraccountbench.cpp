@@ -8,6 +8,7 @@
 #include "purchases/account/analiseforndlg.h"
 #include "purchases/account/analiseforndlg2.h"
 #include "purchases/payments/payment.h"
+#include "purchases/samegoods.h"
 #include "tests/benchmarks/stopwatch.h"
 
 #include <iostream>
@@ -33,6 +34,7 @@ static void FillAccount()
         const int code = InsertRow("DOC_CAB_FORN", header, "CODIGO_DOCUMENTO");
         for (int line = 1; line <= 5; ++line)
             InsertRow("DOC_DUMP_FORN", {{"CODIGO_DOCUMENTO", code},
+                                        {"ID_ARTIGO", line},
                                         {"REFERENCIA", QString::number(line)},
                                         {"QUANTIDADE", 2},
                                         {"PRECO1", 10},
@@ -86,6 +88,14 @@ static void UseAccount()
 
     ReadRows(SupplierBalancesSQL(today));
     watch.Lap("balances of all suppliers");
+
+    TPurchase invoice = NewPurchase(SupplierType::Invoice);
+    invoice.doc.supplier = Supplier;
+    invoice.doc.lines.rows = {{.article = 1, .description = "Artigo", .quantity = 2, .movesStock = true}};
+    TWindowAsk ask;
+    watch = {};
+    ConfirmOtherGoods(invoice, ask);
+    watch.Lap("look for goods that came before");
 }
 
 int main(int argc, char **argv)
