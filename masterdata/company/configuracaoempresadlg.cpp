@@ -443,7 +443,7 @@ QString TConfiguracaoEmpresaDlg::LeftToDo() const
         && std::ranges::none_of(invoiceSeries, IsCashVATSeries, &TSeries::kind))
         left << QString(
                     "Falta uma série do tipo \"IVA de caixa\", ativa e registada na AT. Até haver uma, as faturas"
-                    " continuam no regime normal. As séries criam-se em ")
+                    " continuam no regime normal, e a série escolhe-se em cada uma. As séries criam-se em ")
                     + SeriesMenu + '.';
     const int oldRate = m_company->Value("TAXA_IVA").toInt();
     const int articles =

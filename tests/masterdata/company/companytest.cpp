@@ -246,7 +246,7 @@ TEST_F(CompanyTest, ASaveNamesWhatItsChangesDoNotReach)
             {{"EMPRESA", company}, {"NUMERO", number}, {"TAXA", rate}, {"ATIVO", active}});
     const int year = ServerNow().date().year();
     const QString series =
-        "as faturas continuam no regime normal. As séries criam-se em \"Diversos\\Configurações diversas\\Séries de faturação\".";
+        "as faturas continuam no regime normal, e a série escolhe-se em cada uma. As séries criam-se em \"Diversos\\Configurações diversas\\Séries de faturação\".";
     const QString articles =
         "A \"Taxa de IVA (por omissão)\" é só a dos artigos novos. Artigos ativos que mantêm a anterior: 3";
     const struct
