@@ -223,7 +223,7 @@ static QString SubscriptionRemark(const TClientDoc &doc)
                       {{"CLIENTE", doc.client}, {"EMPRESA", doc.company}, {"ATIVA", DocState::Open}}))
         return {};
     return "\r\rSe é a fatura de uma avença, o período dela não volta a ser processado. Para o faturar de novo, mude"
-           " primeiro \"Data de processam.\" na avença.";
+           " primeiro \"Data de processam.\" na avença, e reponha-a depois.";
 }
 
 TVerdict CancelClientDoc(int code, TSentTransports sent, TAsk &ask)

@@ -75,7 +75,7 @@ TEST_F(CancelTest, SaysWhatElseTheUserHasToMend)
         " corrigida.";
     const QString subscribed =
         "\r\rSe é a fatura de uma avença, o período dela não volta a ser processado. Para o"
-        " faturar de novo, mude primeiro \"Data de processam.\" na avença.";
+        " faturar de novo, mude primeiro \"Data de processam.\" na avença, e reponha-a depois.";
     std::vector<std::tuple<const char *, int, QString>> cases{
         {"an invoice", Issue(Invoice, bakery, {{hammer}}), declared},
         {"a simplified one", Issue(SimplifiedInvoice, 0, {{hammer}}), declared},
