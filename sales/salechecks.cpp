@@ -486,6 +486,22 @@ static QString ReturnWarnings(const TSale &sale, bool typeMovesStock)
     return warnings;
 }
 
+// The client may be chosen after the invoice was copied.
+static QString DeliveredToAnotherWarning(const TSale &sale)
+{
+    QString warnings;
+    for (const TDocLine &line : sale.doc.lines.rows) {
+        if (!sale.IsNew() || sale.doc.client == 0 || !NamesDeliveredInvoice(sale.doc, line))
+            continue;
+        const int client = LoadClientDocHeader(line.source.associated).value().client;
+        if (client != 0 && client != sale.doc.client)
+            warnings += "• \"" + line.description
+                        + "\" é de outro cliente: a mercadoria saiu do stock com ela, e não sai"
+                        + " com esta guia.\r\r";
+    }
+    return warnings;
+}
+
 static QString GivenBackWarning(const TSale &sale)
 {
     const long double tooMuch = sale.Type() == ClientType::CreditNote ? GivenBackTooMuch(sale.doc.lines) : 0;
@@ -594,8 +610,9 @@ TVerdict Confirma(TSale &sale, TIssueAsk &ask)
     }
     QString warnings = stock.text + NotTakenWarnings(sale.doc.lines) + UncountedWarnings(sale.doc.lines)
                        + SerialWarnings(sale, type.movesStock) + ReturnWarnings(sale, type.movesStock)
-                       + GivenBackWarning(sale) + CashVATWarning(sale) + PaidTooEarlyWarning(sale)
-                       + UnpricedWarnings(sale, named) + WithholdingWarnings(sale) + priceWarnings;
+                       + DeliveredToAnotherWarning(sale) + GivenBackWarning(sale) + CashVATWarning(sale)
+                       + PaidTooEarlyWarning(sale) + UnpricedWarnings(sale, named) + WithholdingWarnings(sale)
+                       + priceWarnings;
     QString creditWarning;
     if (UsesCredit(sale, type)) {
         // Other tills may have sold to the client since he was chosen.

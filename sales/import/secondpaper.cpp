@@ -107,7 +107,7 @@ void TSecondPaper::AskWhetherGoodsLeft(TAsk &ask)
     const QString question =
         IsOneOf(m_copy.Type(), Deliveries)
             ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
-              " que fatura está.\r\"Não\": é outra entrega, ainda por faturar."
+              " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar."
             : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
               " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra"
               " venda.";

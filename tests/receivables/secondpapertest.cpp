@@ -420,3 +420,15 @@ TEST_F(SecondPaper, ACorrectionKeepsTheGoodsWithTheirClient)
     Issue(Imported(Invoice, delivery));
     EXPECT_EQ(Stock(wine), 93) << "an invoice is credited, and its guide is invoiced";
 }
+
+TEST_F(SecondPaper, AnInvoiceThatIsDeliveredToAnotherClientIsNamed)
+{
+    const int invoice = Issue(Draft(Invoice, bakery, {{hammer, 4}}));
+    TSale guide = Copy(DeliveryGuide, 0, {invoice}, Delivers, Enter);
+    Carrega_Cliente(guide, garage, ask);
+    ask.Expect("é de outro cliente", No);
+    EXPECT_EQ(Outcome(IssueSale(guide, ask)), "");
+    Carrega_Cliente(guide, bakery, ask);
+    Issue(guide);
+    EXPECT_EQ(Stock(hammer), 96);
+}
