@@ -69,7 +69,10 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
             day.waiting.pop_front();
         }
     };
-    const auto monthEnds = [](const TDay &day) { return day.day % 30 == 2 && day.day > 2; };
+    // Before it, nothing tells that a supplier's guides are not invoiced by lines: direct purchases would be asked
+    // about.
+    constexpr int FirstMonthsInvoice = 32;
+    const auto monthEnds = [](const TDay &day) { return day.day % 30 == 2 && day.day >= FirstMonthsInvoice; };
     const struct
     {
         const char *name;
@@ -104,13 +107,13 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
          [&](const TDay &day) {
              if (monthEnds(day))
                  Type(Gathering(Invoice, std::exchange(day.month.guides, {})));
-             return day.day % 7 == 5 && day.day > 32 ? invoice(day.quantity) : guide(day);
+             return day.day % 7 == 5 && day.day > FirstMonthsInvoice ? invoice(day.quantity) : guide(day);
          }},
         {"guides invoiced by a total alone, and a direct purchase a week", false,
          [&](const TDay &day) {
              if (monthEnds(day))
                  TypeTotal(500);
-             return day.day % 7 == 5 && day.day > 32 ? invoice(day.quantity) : guide(day);
+             return day.day % 7 == 5 && day.day > FirstMonthsInvoice ? invoice(day.quantity) : guide(day);
          }},
         {"invoices alone", false, [&](const TDay &day) { return day.day % 2 ? invoice(6) : 0; }},
         {"cash purchases beside guides", false,
@@ -127,17 +130,17 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
             ExecSQL("DELETE FROM DOC_DUMP_FORN");
             ExecSQL("DELETE FROM DOC_CAB_FORN");
             UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"STOCK_EXISTENTE", 0}});
+            hasty.asBefore = oldData;
+            hasty.heard.clear();
             TMonth month;
             std::deque<std::pair<int, long double>> waiting;
             long double come = 0;
             for (int day = 0; day < 92; ++day) {
                 SetDay(QDate(2026, 3, 2).addDays(day));
-                if (day == 0 || day == 40) {
-                    hasty.asBefore = oldData && day == 0;
-                    hasty.heard.clear();
-                }
                 // The stock is counted, and the program is a newer one.
                 if (oldData && day == 40) {
+                    hasty.asBefore = false;
+                    hasty.heard.clear();
                     ExecSQL("UPDATE DOC_DUMP_FORN SET DOC_REF_DUMP = 0");
                     UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"STOCK_EXISTENTE", come}});
                 }
@@ -250,7 +253,7 @@ TEST_F(SameGoodsTest, OthersComeInAndLeaveTheGuideToItsInvoice)
     hasty.asBefore = false;
     Type(Invoice, {{wine, 10, 3}});
     EXPECT_EQ(Stock(wine), 114);
-    EXPECT_THAT(hasty.heard.last().toStdString(), HasSubstr("Vinho tinto: 10 ("));
+    EXPECT_THAT(hasty.heard.value(1).toStdString(), HasSubstr("Vinho tinto: 10 ("));
     Type(Invoice, {{wine, 5, 3}});
     EXPECT_EQ(Stock(wine), 119);
     EXPECT_EQ(hasty.heard.size(), 2);
