@@ -48,12 +48,13 @@ static bool GoesByGuide(const TSale &sale, const TSourceDoc &source, TAsk &ask)
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source, bool byGuide)
 {
-    // Written anew, a cancelled invoice moves what it had moved itself. The goods that it had not are still out with
-    // the guide that it copied, unless it names one.
-    const bool isAnew =
-        source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type) && IsInvoicingDoc(sale.Type());
-    if (!isAnew || (!line.movesStock && line.source.line != 0))
-        line.movesStock = byGuide ? MovesGoodsOf(sale, source, line) : ArticleMovesStock(line.article);
+    // What a cancelled invoice had moved itself is back. What it had not is out with the guide that it copied, unless
+    // it names one.
+    const bool wasCancelled = source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type);
+    if (!byGuide)
+        line.movesStock = ArticleMovesStock(line.article);
+    else if (!wasCancelled || (!line.movesStock && line.source.line != 0))
+        line.movesStock = MovesGoodsOf(sale, source, line);
     line.code = line.collectedBy = 0;
     line.source = {};
     line.imported = 0;

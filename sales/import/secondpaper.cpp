@@ -4,6 +4,7 @@
 #include "frame/values/rounding.h"
 #include "printing/settings/doctypeparams.h"
 #include "sales/import/importedlines.h"
+#include "sales/salelines.h"
 
 using namespace ClientType;
 
@@ -47,13 +48,24 @@ static bool IsDelivered(const TClientDoc &invoice)
     return VarRound(open - delivered.toDouble(), LineDecimals) <= 0;
 }
 
+// Whether a guide had moved goods of the invoice, which copied it and so does not say which.
+static bool CopiedAGuide(const TClientDoc &invoice)
+{
+    return std::ranges::any_of(invoice.lines.rows, [](const TDocLine &line) {
+        return line.Counts() && !line.movesStock && line.source.line == 0 && ArticleMovesStock(line.article);
+    });
+}
+
 TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &originals) : m_copy(copy)
 {
     for (const TSourceDoc &original : originals) {
-        std::vector<TSourceDoc> firsts{original};
-        if (original.doc.state == DocState::Cancelled && IsOneOf(original.doc.type, Invoices)
-            && IsOneOf(copy.Type(), Invoices) && !copy.IsTemplate())
-            firsts = ReopenedBy(original.doc);
+        const bool isAnew = original.doc.state == DocState::Cancelled && IsOneOf(original.doc.type, Invoices)
+                            && IsOneOf(copy.Type(), Invoices) && !copy.IsTemplate();
+        const std::vector<TSourceDoc> firsts = isAnew ? ReopenedBy(original.doc) : std::vector{original};
+        if (isAnew && CopiedAGuide(original.doc)) {
+            m_firsts.push_back(original.doc);
+            m_doubtful.insert(original.doc.code);
+        }
         for (const TSourceDoc &first : firsts) {
             if (first.Associated() != original.Associated())
                 m_reopened << "• " + ReferenceText(first);
@@ -92,7 +104,7 @@ bool TSecondPaper::MayRepeat(const TClientDoc &first) const
 bool TSecondPaper::RepeatsAsARule(const TClientDoc &first) const
 {
     const QDate day = m_copy.DocDate();
-    if (IsOneOf(first.type, Invoices))
+    if (IsOneOf(m_copy.Type(), Deliveries))
         return first.issueDate == day;
     const int client = m_copy.doc.client;
     return (client == 0 || IsOneOf(first.client, {0, client}))

@@ -409,8 +409,12 @@ TEST_F(SecondPaper, ACorrectionKeepsTheGoodsWithTheirClient)
     const int guide = Issue(Draft(DeliveryGuide, bakery, {{hammer, 4}}));
     const int wrong = Issue(Copy(Invoice, bakery, {guide}, Charges, Yes));
     CancelDoc(wrong);
-    Issue(Copy(Invoice, bakery, {wrong}, "", ""));
+    Issue(Copy(Invoice, bakery, {wrong}, Charges, Enter));
     EXPECT_EQ(Stock(hammer), 96) << "an invoice is cancelled and written anew";
+    Issue(Copy(Invoice, garage, {wrong}, Charges, Enter));
+    EXPECT_EQ(Stock(hammer), 92) << "it is the pattern of another client's";
+    Issue(Copy(DeliveryGuide, garage, {wrong}, "", ""));
+    EXPECT_EQ(Stock(hammer), 88) << "it is the pattern of a delivery";
 
     const int invoice = Issue(Draft(Invoice, bakery, {{wine, 7}}));
     const int delivery = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Yes));
