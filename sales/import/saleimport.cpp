@@ -137,6 +137,27 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
+// A guide that delivers what an invoice has charged stays among those to be invoiced until the user closes it.
+static void LeaveInvoicedGuides(const TSale &sale, std::vector<TSourceDoc> &sources, TAsk &ask)
+{
+    if (!IsInvoicingDoc(sale.Type()) || IsCorrection(sale))
+        return;
+    QStringList guides;
+    std::set<int> invoiced;
+    for (const TSourceDoc &source : sources) {
+        for (const TDocLine &line : source.doc.lines.rows) {
+            if (NamesDeliveredInvoice(source.doc, line) && invoiced.insert(source.doc.code).second)
+                guides << "• " + ReferenceText(source) + ": " + line.description;
+        }
+    }
+    if (guides.isEmpty()
+        || ask.Confirm("A mercadoria já foi faturada:\r\r" + guides.join('\r')
+                           + "\r\rFaturar outra vez? \"Não\" deixa de fora o que está nesta lista.",
+                       TAsk::Preset::No))
+        return;
+    std::erase_if(sources, [&invoiced](const TSourceDoc &source) { return invoiced.contains(source.doc.code); });
+}
+
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
                           TImportAsk &ask)
 {
@@ -182,6 +203,7 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
     }
     if (const TVerdict refusal = sale.doc.client == 0 ? CheckOneClient(sources) : TVerdict())
         return refusal;
+    LeaveInvoicedGuides(sale, sources, ask);
     TSale filled = sale;
     if (const TVerdict refusal = FollowRegimeOf(filled, taken))
         return refusal;

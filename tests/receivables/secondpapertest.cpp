@@ -158,6 +158,7 @@ TEST_F(SecondPaper, AGuideThatNamesItsInvoiceSaysSoToWhoeverInvoicesGuides)
     const int invoice = Issue(Invoice, bakery, {{hammer, 7}});
     const int guide = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Enter));
     const QString name = "Fatura nº 1 2601/000001 de 02-03-2026";
+    ask.Expect("• Guia de Remessa nº 8 2601/000001 de 02-03-2026: " + name, Yes);
     EXPECT_TRUE(Lines(Imported(Invoice, guide)).contains(name));
     EXPECT_FALSE(Lines(Copy(DeliveryGuide, bakery, {guide}, {}, "")).contains(name)) << "the next delivery is not paid";
     EXPECT_EQ(Stock(hammer), 93);
@@ -435,4 +436,27 @@ TEST_F(SecondPaper, AnInvoiceThatIsDeliveredToAnotherClientIsNamed)
     Carrega_Cliente(guide, bakery, ask);
     Issue(guide);
     EXPECT_EQ(Stock(hammer), 96);
+}
+
+TEST_F(SecondPaper, AGuideForWhatWasInvoicedIsNotInvoicedUnread)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 3}});
+    const int delivered = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Yes));
+    const int open = Issue(DeliveryGuide, bakery, {{wine, 2}});
+    ask.Expect("já foi faturada", Enter);
+    TSale nothing = Draft(Invoice, bakery, {});
+    EXPECT_EQ(Outcome(ImportDocs(nothing, DeliveryGuide, {delivered}, ask)), "ok");
+    EXPECT_TRUE(nothing.doc.lines.rows.empty());
+
+    // The others of the month are.
+    ask.Expect("já foi faturada", Enter);
+    ask.Expect("Importar informação extra?", No);
+    TSale month = Draft(SimplifiedInvoice, bakery, {});
+    EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {delivered, open}, ask)), "ok");
+    ASSERT_EQ(month.doc.lines.rows.size(), 2);
+    EXPECT_EQ(month.doc.lines.rows.at(1).article, wine);
+
+    EXPECT_FALSE(Imported(ReturnNote, delivered).doc.lines.rows.empty()) << "charges nothing";
+    CancelDoc(invoice);
+    EXPECT_FALSE(Imported(Invoice, delivered).doc.lines.rows.empty()) << "is to be invoiced again";
 }
