@@ -11,9 +11,10 @@
 
 using TArrivals = std::map<int, std::vector<TArrival>>;
 
-// A condition on the line L.
-static const QString GivesCost =
-    "(L.MOVIMENTA_STOCK = 'S' OR L.DOC_REF_DUMP + 0 = " + QString::number(GoodsMovedBefore) + ")";
+QString GivesCost()
+{
+    return "(L.MOVIMENTA_STOCK = 'S' OR L.DOC_REF_DUMP + 0 = " + QString::number(GoodsMovedBefore) + ")";
+}
 
 // A price that was loaded with VAT and is stored without it again comes back a hair off.
 bool TArrival::operator==(const TArrival &other) const
@@ -120,7 +121,7 @@ std::vector<TCostChange> CostChanges(int article, int after)
                   " L.MOVIMENTA_STOCK"
                   " FROM CUSTOS_ANTERIORES C LEFT JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = C.CODIGO_DOCUMENTO"
                   " AND L.ID_ARTIGO + 0 = C.ID_ARTIGO AND "
-                      + GivesCost + " AND L.QUANTIDADE <> 0"
+                      + GivesCost() + " AND L.QUANTIDADE <> 0"
                       + " WHERE C.ID_ARTIGO = :ARTIGO AND C.ORDEM > :ORDEM ORDER BY C.ORDEM, L.CODIGO_DUMP",
                   {{"ARTIGO", article}, {"ORDEM", after}})) {
         const int doc = row.Int("CODIGO_DOCUMENTO");
@@ -223,7 +224,7 @@ void UpdateCostPrices(int docCode, const TDocLines &lines, const TDocLines &form
         " SELECT L.CODIGO_DOCUMENTO, A.ID_ARTIGO, MIN(L.CODIGO_DUMP), A.ULTIMO_PRECO_CUSTO1, A.STOCK_EXISTENTE"
         " FROM DOC_DUMP_FORN L JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO + 0"
         " WHERE L.CODIGO_DOCUMENTO = :DOC AND "
-            + GivesCost + " AND L.PRECO1 > 0 AND L.DESCONTO < 100"
+            + GivesCost() + " AND L.PRECO1 > 0 AND L.DESCONTO < 100"
             + " AND NOT EXISTS (SELECT 1 FROM CUSTOS_ANTERIORES C"
             + " WHERE C.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO AND C.ID_ARTIGO = L.ID_ARTIGO) GROUP BY 1, 2, 4, 5",
         {{"DOC", docCode}});

@@ -11,6 +11,9 @@ TCostMethod CompanyCostMethod();
 // The price is the unit's, without VAT and after the discount; stock and cost are those before the goods came.
 long double CostAfter(TCostMethod method, long double stock, long double cost, long double quantity, long double price);
 
+// On the line L of a purchase: whether goods have come in at its price. A guide may have brought them before.
+QString GivesCost();
+
 // Goods of one article that a purchase has brought; the price is as above.
 struct TArrival
 {

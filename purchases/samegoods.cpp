@@ -6,6 +6,7 @@
 #include "frame/start/session.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
+#include "purchases/gathering.h"
 
 using namespace SupplierType;
 
@@ -120,40 +121,46 @@ struct TSameGoods
 {
     long double quantity = 0;
     QString papers = {};
+
+    void Add(const TPaper &paper, long double of)
+    {
+        const QString name =
+            DocTypeName(paper.type) + " nº " + FormatDocNumber(paper.number) + ", de " + DateText(paper.date);
+        papers = quantity == 0 ? name : papers.section(", e seguintes", 0, 0) + ", e seguintes";
+        quantity += of;
+    }
 };
+
+using TSameByGoods = std::map<TGoods, TSameGoods>;
 
 }  // namespace
 
 static TSameGoods SameGoods(const std::vector<TPaper> &earlier, const TPaper &paper)
 {
-    const auto name = [](const TPaper &known) {
-        return DocTypeName(known.type) + " nº " + FormatDocNumber(known.number) + ", de " + DateText(known.date);
-    };
+    TSameGoods same;
     // Many guides follow an invoice that has nothing to do with them.
     if (paper.IsGuide()) {
         const TPaper &last = earlier.back();
-        const bool same = VarRound(last.own - paper.open, LineDecimals) == 0 && last.MayGoWith(paper);
-        return same ? TSameGoods{paper.open, name(last)} : TSameGoods();
+        if (VarRound(last.own - paper.open, LineDecimals) == 0 && last.MayGoWith(paper))
+            same.Add(last, paper.open);
+        return same;
     }
-    TSameGoods same;
     for (const TPaper &guide : earlier) {
         const long double quantity = std::min(guide.open, VarRound(paper.open - same.quantity, LineDecimals));
-        if (!guide.IsGuide() || quantity <= 0 || guide.state == DocState::Closed || !guide.MayGoWith(paper))
-            continue;
-        same.papers = same.quantity == 0 ? name(guide) : same.papers.section(", e seguintes", 0, 0) + ", e seguintes";
-        same.quantity += quantity;
+        if (guide.IsGuide() && quantity > 0 && guide.state != DocState::Closed && guide.MayGoWith(paper))
+            same.Add(guide, quantity);
     }
     return same;
 }
 
-static std::map<TGoods, TSameGoods> SameGoods(const TSupplierDoc &doc)
+static TSameByGoods SameGoods(const TSupplierDoc &doc)
 {
     std::map<TGoods, long double> moving;
     for (const TDocLine &line : doc.lines.rows) {
         if (doc.movesStock && line.movesStock && line.Counts())
             moving[GoodsOf(line)] += line.quantity;
     }
-    std::map<TGoods, TSameGoods> all;
+    TSameByGoods all;
     if (moving.empty())
         return all;
     for (const auto &[goods, earlier] : EarlierPapers(doc)) {
@@ -168,7 +175,7 @@ static std::map<TGoods, TSameGoods> SameGoods(const TSupplierDoc &doc)
 }
 
 // What an invoice has beyond the guides becomes a line of its own.
-static void Mark(TSupplierDoc &doc, std::map<TGoods, TSameGoods> same, bool areOthers)
+static void Mark(TSupplierDoc &doc, TSameByGoods same, bool areOthers)
 {
     const bool charges = IsOneOf(doc.type, Invoicing);
     std::vector<TDocLine> rows;
@@ -199,16 +206,9 @@ static void Mark(TSupplierDoc &doc, std::map<TGoods, TSameGoods> same, bool areO
     doc.lines.rows = std::move(rows);
 }
 
-TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
+static QString Listed(const TSupplierDoc &doc, const TSameByGoods &same)
 {
     constexpr int MostNamed = 8;
-    TSupplierDoc &doc = purchase.doc;
-    if (!purchase.IsNew() || doc.gathers || doc.consignment != 0
-        || !IsOneOf(doc.type, {Invoice, CreditNote, DeliveryGuide, ReturnNote}))
-        return {};
-    const std::map<TGoods, TSameGoods> same = SameGoods(doc);
-    if (same.empty() || (BringsGoodsIn(doc.type) && HasInvoiceWithoutGoods(doc)))
-        return {};
     QStringList goods;
     for (const auto &[key, known] : same) {
         const auto line = std::ranges::find(doc.lines.rows, key, GoodsOf);
@@ -216,10 +216,44 @@ TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
     }
     if (goods.size() > MostNamed)
         goods = goods.first(MostNamed) << "• ...";
+    return goods.join('\r');
+}
+
+// An invoice that was typed leaves its guides among those to be gathered. Or its goods were others, and nobody said so.
+static TVerdict ConfirmGathersAgain(const TSupplierDoc &doc, TAsk &ask)
+{
+    const std::set<int> gathered = OriginsOf(doc);
+    TSameByGoods again;
+    for (const auto &[goods, papers] : EarlierPapers(doc)) {
+        for (const TPaper &paper : papers) {
+            if (paper.charged > 0 && gathered.contains(paper.doc))
+                again[goods].Add(paper, paper.charged);
+        }
+    }
+    if (again.empty()
+        || ask.Confirm("Já foi faturado antes:\r\r" + Listed(doc, again)
+                           + "\r\rSe essa fatura trouxe outra mercadoria, falta no stock e deve ser acertada."
+                             "\r\rGuardar mesmo assim?",
+                       TAsk::Preset::No))
+        return {};
+    return TRefusal{};
+}
+
+TVerdict ConfirmOtherGoods(TPurchase &purchase, TAsk &ask)
+{
+    TSupplierDoc &doc = purchase.doc;
+    if (!purchase.IsNew() || doc.consignment != 0
+        || !IsOneOf(doc.type, {Invoice, CreditNote, DeliveryGuide, ReturnNote}))
+        return {};
+    if (doc.gathers)
+        return ConfirmGathersAgain(doc, ask);
+    const TSameByGoods same = SameGoods(doc);
+    if (same.empty() || (BringsGoodsIn(doc.type) && HasInvoiceWithoutGoods(doc)))
+        return {};
     const QString question = (BringsGoodsIn(doc.type) ? "Já entrou no stock:\r\r%1\r\rEstas quantidades voltam a entrar"
                                                       : "Já saiu do stock:\r\r%1\r\rEstas quantidades voltam a sair");
     const auto areOthers =
-        ask.ConfirmOrCancel(question.arg(goods.join('\r')) + ", por se tratar de outra mercadoria?", TAsk::Preset::No);
+        ask.ConfirmOrCancel(question.arg(Listed(doc, same)) + ", por se tratar de outra mercadoria?", TAsk::Preset::No);
     if (!areOthers)
         return TRefusal{{}, "FlatButton2"};
     Mark(doc, same, *areOthers);

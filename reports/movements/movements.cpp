@@ -5,6 +5,7 @@
 #include "frame/company/doctypes.h"
 #include "frame/forms/glyphs.h"
 #include "masterdata/articles/article.h"
+#include "purchases/costprices.h"
 #include "reports/charts/chartpage.h"
 #include "reports/listing/doccolumns.h"
 #include "reports/listing/listingchoices.h"
@@ -24,6 +25,7 @@ struct TMovingSide
     QString types;    // those whose lines are goods
     QString comesIn;
     QString discountFactor;
+    QString counts = "L.MOVIMENTA_STOCK = 'S'";  // with the line's value
 
     // From the types to their documents to the lines; for one article the other way round.
     QString From(int article) const
@@ -52,7 +54,8 @@ TMovingSide Sales()
 TMovingSide Purchases(const QString &lines = "DOC_DUMP_FORN")
 {
     using namespace SupplierType;
-    return {"DOC_CAB_FORN", lines, "-1", "<> " + QString::number(Payment), PurchaseBringsIn(), DiscountedPurchase("1")};
+    return {"DOC_CAB_FORN",          lines,      "-1", "<> " + QString::number(Payment), PurchaseBringsIn(),
+            DiscountedPurchase("1"), GivesCost()};
 }
 
 // ---- Sums
@@ -62,13 +65,13 @@ QString MovedSums(int article)
 {
     const auto sums = [article](const TMovingSide &side, const QString &columns) {
         const QString value = "L.SUB_TOTAL1 * " + side.discountFactor;
-        const QString four = QString(
-                                 "SUM(IIF(%1, L.QUANTIDADE, 0)), SUM(IIF(%1, 0, L.QUANTIDADE)),"
-                                 " SUM(IIF(%1, %2, 0)), SUM(IIF(%1, 0, %2))")
-                                 .arg(side.comesIn, value);
+        const QString quantity = "IIF(L.MOVIMENTA_STOCK = 'S', L.QUANTIDADE, 0)";
+        const QString four =
+            QString("SUM(IIF(%1, %2, 0)), SUM(IIF(%1, 0, %2)), SUM(IIF(%1, %3, 0)), SUM(IIF(%1, 0, %3))")
+                .arg(side.comesIn, quantity, value);
         return QString("SELECT %1, ").arg(article == 0 ? "L.ID_ARTIGO" : "D.DATA_EMISSAO") + columns.arg(four)
-               + " FROM " + side.From(article)
-               + " AND L.MOVIMENTA_STOCK = 'S' AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1";
+               + " FROM " + side.From(article) + " AND " + side.counts
+               + " AND D.DATA_EMISSAO BETWEEN :DE AND :ATE GROUP BY 1";
     };
     return "(SELECT CHAVE, SUM(QVE) AS QTDV_ENT, SUM(QVS) AS QTDV_SAI, SUM(VVE) AS VALV_ENT, SUM(VVS) AS VALV_SAI,"
            " SUM(QCE) AS QTDC_ENT, SUM(QCS) AS QTDC_SAI, SUM(VCE) AS VALC_ENT, SUM(VCS) AS VALC_SAI FROM ("

@@ -283,3 +283,17 @@ TEST_F(SameGoodsTest, TheInvoiceGivesItsGuidesGoodsTheirCost)
     EXPECT_DOUBLE_EQ(Cost(port), 4);
     EXPECT_FALSE(BroughtInvoicedGoods(Bought(guide)));
 }
+
+TEST_F(SameGoodsTest, GuidesThatATypedInvoiceHasChargedAreNotGatheredUnread)
+{
+    const int charged = Type(DeliveryGuide, {{wine, 8, 0}});
+    const int open = Type(DeliveryGuide, {{wine, 9, 0}});
+    Type(Invoice, {{wine, 5, 3}});
+    TPurchase again = Gathering(Invoice, {charged, open});
+    TScriptedAsk ask;
+    ask.Expect("• Vinho tinto: 5 (Guia de Remessa nº 2026/000001, de 02-03-2026)", TScriptedAsk::Enter);
+    EXPECT_EQ(Outcome(PostPurchase(again, ask)), "");
+    hasty.heard.clear();
+    Type(Gathering(Invoice, {open}));
+    EXPECT_EQ(Stock(wine), 117);
+}

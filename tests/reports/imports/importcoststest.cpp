@@ -78,6 +78,16 @@ TEST_F(ImportCostsTest, GoodsThatHaveComeWeighInOnce)
     save(edit, nullptr);
     EXPECT_EQ(Outcome(CancelPurchase(invoice)), "ok");
     EXPECT_NE(costs(), ordered) << "the stock of today counts again";
+
+    // Brought by a guide, and taken from the order with the invoice.
+    SetArticle(hammer, {{"STOCK_EXISTENTE", 30}});
+    Buy(SupplierType::DeliveryGuide, {{hammer, 10, 0}});
+    TPurchase later = Purchase(SupplierType::Invoice, {});
+    ImportOrder(later, order);
+    CalcTotais(later);
+    ask.Expect("Já entrou no stock", TScriptedAsk::Enter);
+    save(later, nullptr);
+    EXPECT_DOUBLE_EQ(costs().first, ordered.first);
 }
 
 TEST_F(ImportCostsTest, TheMethodIsThatOfTheCurrentCompany)

@@ -126,6 +126,16 @@ TEST_F(StockListingsTest, MovementsAgreeWithTheStock)
     EXPECT_NE(chart.find("as vendas incluem guias"), std::string::npos);
 }
 
+TEST_F(StockListingsTest, GoodsOfAGuideCountOnceAndAtThePriceOfTheirInvoice)
+{
+    Buy(SupplierType::DeliveryGuide, {{hammer, 12, 0}});
+    TPurchase invoice = Purchase(SupplierType::Invoice, {{hammer, 15, 4}});
+    ask.Expect("Já entrou no stock", TScriptedAsk::Enter);
+    ask.Expect("Este é o primeiro documento");
+    EXPECT_EQ(Outcome(PostPurchase(invoice, ask)), "ok");
+    EXPECT_EQ(Report({"Movimentao1"}, {"QTDC_DIF", "QTDMOV", "VALC_DIF"}), "15 15 60");
+}
+
 TEST_F(StockListingsTest, RecyclingTaxesOfLastQuarterLeaveOutWhatWasCancelledOrCredited)
 {
     AddEcoTax(hammer, "ER", "FERRO", 0.5);
