@@ -233,7 +233,7 @@ static TVerdict ConfirmGathersAgain(const TSupplierDoc &doc, TAsk &ask)
     if (again.empty()
         || ask.Confirm("Já foi faturado antes:\r\r" + Listed(doc, again)
                            + "\r\rSe essa fatura trouxe outra mercadoria, falta no stock e deve ser acertada."
-                             "\r\rGuardar mesmo assim?",
+                           + "\r\rGuardar mesmo assim?",
                        TAsk::Preset::No))
         return {};
     return TRefusal{};

@@ -54,12 +54,11 @@ static std::map<int, long double> StocksBeforeDelivery(int order)
          ReadRows("SELECT L.ID_ARTIGO, COALESCE(MAX(C.STOCK) - SUM(IIF(L.MOVIMENTA_STOCK = 'S', 0, L.QUANTIDADE)),"
                   " MAX(A.STOCK_EXISTENTE) - SUM(L.QUANTIDADE)) AS STOCK FROM DOC_CAB_FORN D"
                   " JOIN DOC_DUMP_FORN L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND "
-                      + GivesCost()
-                      + " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
-                        " LEFT JOIN CUSTOS_ANTERIORES C ON C.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
-                        " AND C.ID_ARTIGO = L.ID_ARTIGO"
-                        " WHERE D.DOC_REF = :ENCOMENDA AND D.CODIGO_TIPO <> :PAGAMENTO AND D.CODIGO_ESTADO <> :ANULADO"
-                        " GROUP BY L.ID_ARTIGO",
+                      + GivesCost() + " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO"
+                      + " LEFT JOIN CUSTOS_ANTERIORES C ON C.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO"
+                      + " AND C.ID_ARTIGO = L.ID_ARTIGO"
+                      + " WHERE D.DOC_REF = :ENCOMENDA AND D.CODIGO_TIPO <> :PAGAMENTO AND D.CODIGO_ESTADO <> :ANULADO"
+                      + " GROUP BY L.ID_ARTIGO",
                   {{"ENCOMENDA", -order}, {"PAGAMENTO", SupplierType::Payment}, {"ANULADO", DocState::Cancelled}}))
         stocks[row.Int("ID_ARTIGO")] = row.Number("STOCK");
     return stocks;
