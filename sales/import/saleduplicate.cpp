@@ -119,10 +119,11 @@ TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, T
             sources.push_back(std::move(*source));
     }
     TSecondPaper paper(sale, sources);
-    if (!paper.ConfirmReopened(ask))
+    if (!ConfirmChargesAgain(sale, sources, ask) || !paper.ConfirmReopened(ask))
         return TRefusal{};
     const bool originalPrices = type != ClientType::WorkSheet && ask.Confirm("Deseja utilizar os preços originais?");
-    paper.AskWhetherGoodsLeft(ask);
+    if (!paper.ConfirmGoods(ask))
+        return TRefusal{};
     QStringList lowered;
     TSale filled = sale;
     for (const TSourceDoc &source : sources) {

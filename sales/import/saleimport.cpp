@@ -137,25 +137,18 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// A guide that delivers what an invoice has charged stays among those to be invoiced until the user closes it.
-static void LeaveInvoicedGuides(const TSale &sale, std::vector<TSourceDoc> &sources, TAsk &ask)
+// What was added to such a guide is still to be invoiced.
+static void LeaveInvoicedGoods(std::vector<TSourceDoc> &sources)
 {
-    if (!IsInvoicingDoc(sale.Type()) || IsCorrection(sale))
-        return;
-    QStringList guides;
-    std::set<int> invoiced;
-    for (const TSourceDoc &source : sources) {
-        for (const TDocLine &line : source.doc.lines.rows) {
-            if (NamesDeliveredInvoice(source.doc, line) && invoiced.insert(source.doc.code).second)
-                guides << "• " + ReferenceText(source) + ": " + line.description;
-        }
-    }
-    if (guides.isEmpty()
-        || ask.Confirm("A mercadoria já foi faturada:\r\r" + guides.join('\r')
-                           + "\r\rFaturar outra vez? \"Não\" deixa de fora o que está nesta lista.",
-                       TAsk::Preset::No))
-        return;
-    std::erase_if(sources, [&invoiced](const TSourceDoc &source) { return invoiced.contains(source.doc.code); });
+    std::erase_if(sources, [](TSourceDoc &source) {
+        std::vector<TDocLine> &lines = source.doc.lines.rows;
+        const auto named = [&source](const TDocLine &line) { return NamesDeliveredInvoice(source.doc, line); };
+        if (std::erase_if(lines, named) == 0)
+            return false;
+        for (TDocLine &line : lines)
+            line.imported = line.movesStock ? line.imported : line.quantity;
+        return std::ranges::none_of(lines, [](const TDocLine &line) { return line.quantity > line.imported; });
+    });
 }
 
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
@@ -203,7 +196,8 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
     }
     if (const TVerdict refusal = sale.doc.client == 0 ? CheckOneClient(sources) : TVerdict())
         return refusal;
-    LeaveInvoicedGuides(sale, sources, ask);
+    if (!ConfirmChargesAgain(sale, sources, ask))
+        LeaveInvoicedGoods(sources);
     TSale filled = sale;
     if (const TVerdict refusal = FollowRegimeOf(filled, taken))
         return refusal;

@@ -111,17 +111,23 @@ bool TSecondPaper::RepeatsAsARule(const TClientDoc &first) const
            && first.issueDate >= day.addDays(1 - day.day()).addMonths(-1);
 }
 
-void TSecondPaper::AskWhetherGoodsLeft(TAsk &ask)
+bool TSecondPaper::ConfirmGoods(TAsk &ask)
 {
     if (m_firsts.empty() || !DocTypeParams(m_copy.Type()).movesStock)
-        return;
+        return true;
     const bool usual = std::ranges::all_of(m_firsts, [this](const TClientDoc &first) { return RepeatsAsARule(first); });
-    const QString question =
-        IsOneOf(m_copy.Type(), Deliveries)
-            ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
-              " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar."
-            : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
-              " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra"
-              " venda.";
-    m_sameGoods = ask.Confirm(question, usual ? TAsk::Preset::Yes : TAsk::Preset::No);
+    const auto preset = usual ? TAsk::Preset::Yes : TAsk::Preset::No;
+    if (IsOneOf(m_copy.Type(), Deliveries)) {
+        m_sameGoods = ask.Confirm(
+            "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
+            " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar.",
+            preset);
+        return true;
+    }
+    const auto sameGoods = ask.ConfirmOrCancel(
+        "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
+        " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra venda.",
+        preset);
+    m_sameGoods = sameGoods == true;
+    return sameGoods.has_value();
 }

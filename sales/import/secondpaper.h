@@ -15,8 +15,9 @@ public:
     // A cancelled invoice has given back what it was made of, to be invoiced again. False when the user would rather
     // import that.
     bool ConfirmReopened(TAsk &ask) const;
-    // One question for all originals, where there is any doubt.
-    void AskWhetherGoodsLeft(TAsk &ask);
+    // One question for all originals, where there is any doubt whether their goods have left. False when the user goes
+    // back.
+    bool ConfirmGoods(TAsk &ask);
     // Whether the goods have left with the original, or with the guide that it was made of.
     bool HasLeftWith(const TSourceDoc &original) const { return m_sameGoods && m_doubtful.contains(original.doc.code); }
 

@@ -106,7 +106,6 @@ TEST_F(SecondPaper, WhatAGuideDeliveredLeavesOnceThoughItsInvoiceIsACopy)
         {"to another name", Invoice, 0, garage, Yes, 0, nothing},
         {"a pattern for another client", Invoice, 0, garage, Enter, 4, nothing},
         {"a pattern from long ago", Invoice, 61, bakery, Enter, 4, nothing},
-        {"Esc", Invoice, 0, bakery, Cancel, 4, nothing},
         {"cancelled", Invoice, 0, bakery, "", 4, CancelDoc},
         {"invoiced", Invoice, 0, bakery, "", 4, [this](int code) { Issue(Imported(Invoice, code)); }},
         {"closed by hand", Invoice, 0, bakery, "", 4, [](int code) { SetState(code, DocState::Closed); }},
@@ -134,6 +133,15 @@ TEST_F(SecondPaper, WhatAGuideDeliveredLeavesOnceThoughItsInvoiceIsACopy)
         Issue(Imported(CreditNote, invoice));
         EXPECT_EQ(Stock(hammer), stock - c.moved + 4);
     }
+}
+
+TEST_F(SecondPaper, EscLeadsBackFromTheInvoiceForAGuide)
+{
+    TSale invoice = Draft(Invoice, bakery, {});
+    ask.Expect("preços originais");
+    ask.Expect(Charges, Cancel);
+    EXPECT_EQ(Outcome(DuplicateDocs(invoice, DeliveryGuide, {Issue(DeliveryGuide, bakery, {{hammer}})}, ask)), "");
+    EXPECT_TRUE(invoice.doc.lines.rows.empty());
 }
 
 TEST_F(SecondPaper, OneQuestionIsForAllThatAreMarked)
@@ -442,19 +450,25 @@ TEST_F(SecondPaper, AGuideForWhatWasInvoicedIsNotInvoicedUnread)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer, 3}});
     const int delivered = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Yes));
-    const int open = Issue(DeliveryGuide, bakery, {{wine, 2}});
-    ask.Expect("já foi faturada", Enter);
-    TSale nothing = Draft(Invoice, bakery, {});
-    EXPECT_EQ(Outcome(ImportDocs(nothing, DeliveryGuide, {delivered}, ask)), "ok");
-    EXPECT_TRUE(nothing.doc.lines.rows.empty());
-
-    // The others of the month are.
-    ask.Expect("já foi faturada", Enter);
-    ask.Expect("Importar informação extra?", No);
-    TSale month = Draft(SimplifiedInvoice, bakery, {});
-    EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {delivered, open}, ask)), "ok");
-    ASSERT_EQ(month.doc.lines.rows.size(), 2);
-    EXPECT_EQ(month.doc.lines.rows.at(1).article, wine);
+    TSale more = Copy(DeliveryGuide, bakery, {Issue(Invoice, bakery, {{hammer, 4}})}, Delivers, Yes);
+    EXPECT_EQ(Outcome(InsertArticleLine(more, {.key = {bread}, .quantity = 6}, ask).refusal), "ok");
+    const QList<int> guides{delivered, Issue(more), Issue(DeliveryGuide, bakery, {{wine, 2}})};
+    const auto asksAgain = [this] { ask.Expect("A mercadoria já foi faturada", Enter); };
+    const auto import = [&](const QList<int> &codes) {
+        TSale month = Draft(Invoice, bakery, {});
+        asksAgain();
+        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, codes, ask)), "ok");
+        return month;
+    };
+    EXPECT_TRUE(import(guides.first(1)).doc.lines.rows.empty());
+    const TSale month = import(guides);
+    EXPECT_EQ(Lines(month).join("; ").toStdString(),
+              "Guia de Remessa nº 8 2601/000002 de 02-03-2026; 6 Pão de mistura x 2 @ 6;"
+              " Guia de Remessa nº 8 2601/000003 de 02-03-2026; 2 Vinho tinto x 5 @ 13");
+    Issue(month);
+    TSale copy = Draft(SimplifiedInvoice, bakery, {});
+    asksAgain();
+    EXPECT_EQ(Outcome(DuplicateDocs(copy, DeliveryGuide, {delivered}, ask)), "");
 
     EXPECT_FALSE(Imported(ReturnNote, delivered).doc.lines.rows.empty()) << "charges nothing";
     CancelDoc(invoice);
