@@ -137,18 +137,20 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// What was added to such a guide is still to be invoiced.
+// What was added to a guide that delivers invoiced goods is still to be invoiced.
 static void LeaveInvoicedGoods(std::vector<TSourceDoc> &sources)
 {
-    std::erase_if(sources, [](TSourceDoc &source) {
+    for (TSourceDoc &source : sources) {
         std::vector<TDocLine> &lines = source.doc.lines.rows;
         const auto named = [&source](const TDocLine &line) { return NamesDeliveredInvoice(source.doc, line); };
         if (std::erase_if(lines, named) == 0)
-            return false;
+            continue;
         for (TDocLine &line : lines)
             line.imported = line.movesStock ? line.imported : line.quantity;
-        return std::ranges::none_of(lines, [](const TDocLine &line) { return line.quantity > line.imported; });
-    });
+        if (std::ranges::none_of(lines, [](const TDocLine &line) { return line.quantity > line.imported; }))
+            lines.clear();
+    }
+    std::erase_if(sources, [](const TSourceDoc &source) { return source.doc.lines.rows.empty(); });
 }
 
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
