@@ -29,6 +29,7 @@ struct TPaper
     long double open = 0;     // moved by a guide and not charged yet, or charged and left to a guide to move
     long double own = 0;      // of a charge: what it moved itself
     long double charged = 0;  // of a guide: by charges that rely on it
+    int chargedBy = 0;        // the last of them
 
     bool IsGuide() const { return IsOneOf(type, {DeliveryGuide, ConsignmentGuide, ReturnNote}); }
     // Goods on consignment wait until they are sold, others for the month's invoice. A guide may bear the day on which
@@ -58,8 +59,10 @@ static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
         const long double same = std::min(other.open, paper.open);
         other.open -= same;
         paper.open -= same;
-        if (!moved)
+        if (!moved && same > 0) {
             other.charged += same;
+            other.chargedBy = paper.doc;
+        }
     }
 }
 
@@ -126,7 +129,10 @@ struct TSameGoods
     {
         const QString name =
             DocTypeName(paper.type) + " nº " + FormatDocNumber(paper.number) + ", de " + DateText(paper.date);
-        papers = quantity == 0 ? name : papers.section(", e seguintes", 0, 0) + ", e seguintes";
+        if (papers.isEmpty())
+            papers = name;
+        else if (!papers.startsWith(name) && !papers.endsWith(", e seguintes"))
+            papers += ", e seguintes";
         quantity += of;
     }
 };
@@ -227,12 +233,12 @@ static TVerdict ConfirmGathersAgain(const TSupplierDoc &doc, TAsk &ask)
     for (const auto &[goods, papers] : EarlierPapers(doc)) {
         for (const TPaper &paper : papers) {
             if (paper.charged > 0 && gathered.contains(paper.doc))
-                again[goods].Add(paper, paper.charged);
+                again[goods].Add(*std::ranges::find(papers, paper.chargedBy, &TPaper::doc), paper.charged);
         }
     }
     if (again.empty()
-        || ask.Confirm("Já foi faturado antes:\r\r" + Listed(doc, again)
-                           + "\r\rSe essa fatura trouxe outra mercadoria, falta no stock e deve ser acertada."
+        || ask.Confirm("Já está noutro documento:\r\r" + Listed(doc, again)
+                           + "\r\rSe lá se tratava de outra mercadoria, essa não foi contada no stock: acerte-o."
                            + "\r\rGuardar mesmo assim?",
                        TAsk::Preset::No))
         return {};

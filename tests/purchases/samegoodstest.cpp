@@ -287,13 +287,15 @@ TEST_F(SameGoodsTest, TheInvoiceGivesItsGuidesGoodsTheirCost)
 TEST_F(SameGoodsTest, GuidesThatATypedInvoiceHasChargedAreNotGatheredUnread)
 {
     const int charged = Type(DeliveryGuide, {{wine, 8, 0}});
-    const int open = Type(DeliveryGuide, {{wine, 9, 0}});
-    Type(Invoice, {{wine, 5, 3}});
-    TPurchase again = Gathering(Invoice, {charged, open});
+    const int partly = Type(DeliveryGuide, {{wine, 9, 0}});
+    Type(Invoice, {{wine, 11, 3}});
+    const int open = Type(DeliveryGuide, {{wine, 7, 0}});
+    TPurchase again = Gathering(Invoice, {charged, partly, open});
     TScriptedAsk ask;
-    ask.Expect("• Vinho tinto: 5 (Guia de Remessa nº 2026/000001, de 02-03-2026)", TScriptedAsk::Enter);
+    ask.Expect("• Vinho tinto: 11 (Fatura nº 2026/000001, de 02-03-2026)", TScriptedAsk::Enter);
     EXPECT_EQ(Outcome(PostPurchase(again, ask)), "");
-    hasty.heard.clear();
-    Type(Gathering(Invoice, {open}));
-    EXPECT_EQ(Stock(wine), 117);
+    TPurchase rest = Gathering(Invoice, {open});
+    ask.Expect("não tem preço");
+    EXPECT_EQ(Outcome(PostPurchase(rest, ask)), "ok");
+    EXPECT_EQ(Stock(wine), 124);
 }
