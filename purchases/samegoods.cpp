@@ -6,7 +6,6 @@
 #include "frame/start/session.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
-#include "purchases/gathering.h"
 
 using namespace SupplierType;
 
@@ -228,11 +227,13 @@ static QString Listed(const TSupplierDoc &doc, const TSameByGoods &same)
 // An invoice that was typed leaves its guides among those to be gathered. Or its goods were others, and nobody said so.
 static TVerdict ConfirmGathersAgain(const TSupplierDoc &doc, TAsk &ask)
 {
-    const std::set<int> gathered = OriginsOf(doc);
+    std::set<std::pair<int, TGoods>> gathered;
+    for (const TDocLine &line : doc.lines.rows)
+        gathered.emplace(line.source.doc, GoodsOf(line));
     TSameByGoods again;
     for (const auto &[goods, papers] : EarlierPapers(doc)) {
         for (const TPaper &paper : papers) {
-            if (paper.charged > 0 && gathered.contains(paper.doc))
+            if (paper.charged > 0 && gathered.contains({paper.doc, goods}))
                 again[goods].Add(*std::ranges::find(papers, paper.chargedBy, &TPaper::doc), paper.charged);
         }
     }

@@ -117,23 +117,6 @@ bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line)
     return named && IsInvoicingDoc(named->type);
 }
 
-bool ConfirmChargesAgain(const TSale &sale, const std::vector<TSourceDoc> &sources, TAsk &ask)
-{
-    using namespace ClientType;
-    if (!IsInvoicingDoc(sale.Type()) || IsOneOf(sale.Type(), {DebitNote, CreditNote}) || sale.IsTemplate())
-        return true;
-    QStringList guides;
-    for (const TSourceDoc &source : sources) {
-        for (const TDocLine &line : source.doc.lines.rows) {
-            if (NamesDeliveredInvoice(source.doc, line))
-                guides << "• " + ReferenceText(source) + ": " + line.description;
-        }
-    }
-    return guides.isEmpty()
-           || ask.Confirm("A mercadoria já foi faturada:\r\r" + guides.join('\r') + "\r\rFaturar outra vez?",
-                          TAsk::Preset::No);
-}
-
 // How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was
 // taken; the settings of their types may have changed since.
 static std::optional<TStockWay> LastMove(const TSourceDoc &source, const TDocLine &line)

@@ -19,8 +19,6 @@ void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
 // Whether the line names the invoice with which a guide's goods have left the stock, and are still out. The guide is a
 // copy of it, and took nothing from it.
 bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line);
-// Such a guide stays among those to be invoiced until the user closes it. True where the sale invoices none of them.
-bool ConfirmChargesAgain(const TSale &sale, const std::vector<TSourceDoc> &sources, TAsk &ask);
 
 // Whether the sale moves the goods of a line that it takes from the source. They leave once, and what a guide or a
 // debit note has not moved does not come back.

@@ -119,7 +119,7 @@ TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, T
             sources.push_back(std::move(*source));
     }
     TSecondPaper paper(sale, sources);
-    if (!ConfirmChargesAgain(sale, sources, ask) || !paper.ConfirmReopened(ask))
+    if (!paper.ConfirmReopened(ask))
         return TRefusal{};
     const bool originalPrices = type != ClientType::WorkSheet && ask.Confirm("Deseja utilizar os preços originais?");
     if (!paper.ConfirmGoods(ask))

@@ -137,20 +137,26 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// What was added to a guide that delivers invoiced goods is still to be invoiced.
-static void LeaveInvoicedGoods(std::vector<TSourceDoc> &sources)
+// A guide that delivers what an invoice has charged stays among those to be invoiced until the user closes it.
+static void LeaveInvoicedGuides(const TSale &sale, std::vector<TSourceDoc> &sources, TAsk &ask)
 {
-    for (TSourceDoc &source : sources) {
-        std::vector<TDocLine> &lines = source.doc.lines.rows;
-        const auto named = [&source](const TDocLine &line) { return NamesDeliveredInvoice(source.doc, line); };
-        if (std::erase_if(lines, named) == 0)
-            continue;
-        for (TDocLine &line : lines)
-            line.imported = line.movesStock ? line.imported : line.quantity;
-        if (std::ranges::none_of(lines, [](const TDocLine &line) { return line.quantity > line.imported; }))
-            lines.clear();
+    if (!IsInvoicingDoc(sale.Type()) || IsCorrection(sale))
+        return;
+    QStringList guides;
+    std::set<int> invoiced;
+    for (const TSourceDoc &source : sources) {
+        for (const TDocLine &line : source.doc.lines.rows) {
+            if (!NamesDeliveredInvoice(source.doc, line))
+                continue;
+            guides << "• " + ReferenceText(source) + ": " + line.description;
+            invoiced.insert(source.doc.code);
+        }
     }
-    std::erase_if(sources, [](const TSourceDoc &source) { return source.doc.lines.rows.empty(); });
+    if (guides.isEmpty()
+        || ask.Confirm("A mercadoria já foi faturada:\r\r" + guides.join('\r') + "\r\rFaturar outra vez?",
+                       TAsk::Preset::No))
+        return;
+    std::erase_if(sources, [&invoiced](const TSourceDoc &source) { return invoiced.contains(source.doc.code); });
 }
 
 static TVerdict ImportOne(TSale &sale, const TSourceDoc &source, const std::vector<TSourceDoc> &sources,
@@ -198,8 +204,7 @@ TVerdict ImportDocs(TSale &sale, TClientType type, const QList<int> &codes, TImp
     }
     if (const TVerdict refusal = sale.doc.client == 0 ? CheckOneClient(sources) : TVerdict())
         return refusal;
-    if (!ConfirmChargesAgain(sale, sources, ask))
-        LeaveInvoicedGoods(sources);
+    LeaveInvoicedGuides(sale, sources, ask);
     TSale filled = sale;
     if (const TVerdict refusal = FollowRegimeOf(filled, taken))
         return refusal;

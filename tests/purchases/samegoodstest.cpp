@@ -294,8 +294,12 @@ TEST_F(SameGoodsTest, GuidesThatATypedInvoiceHasChargedAreNotGatheredUnread)
     TScriptedAsk ask;
     ask.Expect("• Vinho tinto: 11 (Fatura nº 2026/000001, de 02-03-2026)", TScriptedAsk::Enter);
     EXPECT_EQ(Outcome(PostPurchase(again, ask)), "");
-    TPurchase rest = Gathering(Invoice, {open});
+    // What a guide has beside them is to be charged still.
+    const int mixed = Type(DeliveryGuide, {{wine, 3, 0}, {bread, 4, 0}});
+    Type(Invoice, {{wine, 10, 3}});
+    TPurchase rest = Gathering(Invoice, {mixed});
+    ReleaseLines(rest, {rest.doc.lines.rows.at(0).code});
     ask.Expect("não tem preço");
     EXPECT_EQ(Outcome(PostPurchase(rest, ask)), "ok");
-    EXPECT_EQ(Stock(wine), 124);
+    EXPECT_EQ(Stock(wine), 127);
 }

@@ -450,25 +450,17 @@ TEST_F(SecondPaper, AGuideForWhatWasInvoicedIsNotInvoicedUnread)
 {
     const int invoice = Issue(Invoice, bakery, {{hammer, 3}});
     const int delivered = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Yes));
-    TSale more = Copy(DeliveryGuide, bakery, {Issue(Invoice, bakery, {{hammer, 4}})}, Delivers, Yes);
-    EXPECT_EQ(Outcome(InsertArticleLine(more, {.key = {bread}, .quantity = 6}, ask).refusal), "ok");
-    const QList<int> guides{delivered, Issue(more), Issue(DeliveryGuide, bakery, {{wine, 2}})};
-    const auto asksAgain = [this] { ask.Expect("A mercadoria já foi faturada", Enter); };
-    const auto import = [&](const QList<int> &codes) {
+    const int open = Issue(DeliveryGuide, bakery, {{wine, 2}});
+    const auto import = [&](const QList<int> &guides) {
         TSale month = Draft(Invoice, bakery, {});
-        asksAgain();
-        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, codes, ask)), "ok");
-        return month;
+        ask.Expect("A mercadoria já foi faturada", Enter);
+        if (guides.contains(open))
+            ask.Expect("Importar informação extra?", No);
+        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, guides, ask)), "ok");
+        return Lines(month).join("; ").toStdString();
     };
-    EXPECT_TRUE(import(guides.first(1)).doc.lines.rows.empty());
-    const TSale month = import(guides);
-    EXPECT_EQ(Lines(month).join("; ").toStdString(),
-              "Guia de Remessa nº 8 2601/000002 de 02-03-2026; 6 Pão de mistura x 2 @ 6;"
-              " Guia de Remessa nº 8 2601/000003 de 02-03-2026; 2 Vinho tinto x 5 @ 13");
-    Issue(month);
-    TSale copy = Draft(SimplifiedInvoice, bakery, {});
-    asksAgain();
-    EXPECT_EQ(Outcome(DuplicateDocs(copy, DeliveryGuide, {delivered}, ask)), "");
+    EXPECT_EQ(import({delivered}), "");
+    EXPECT_EQ(import({delivered, open}), "Guia de Remessa nº 8 2601/000002 de 02-03-2026; 2 Vinho tinto x 5 @ 13");
 
     EXPECT_FALSE(Imported(ReturnNote, delivered).doc.lines.rows.empty()) << "charges nothing";
     CancelDoc(invoice);
