@@ -263,7 +263,7 @@ static void TakeDoc(TSale &sale, const TSale &parked)
         bill.lines = WithVAT(bill.lines);
     for (TDocLine &line : bill.lines.rows) {
         line.code = 0;
-        sale.imported |= line.source.associated != 0;
+        sale.imported |= line.source.doc != 0;
         if (line.vat.region.isEmpty() && !line.IsText())
             line.vat.region = GetCompanyTaxRegion();
     }

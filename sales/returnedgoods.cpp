@@ -4,6 +4,7 @@
 #include "frame/company/numbering.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
+#include "frame/values/text.h"
 #include "printing/settings/doctypeparams.h"
 #include "sales/salelines.h"
 
@@ -148,16 +149,15 @@ static TGoodsByArticle ReturnedGoods(const TClientDoc &note)
 
 static QString Question(const TGoodsByArticle &returned)
 {
-    constexpr int MostNamed = 5;
+    constexpr int MostNamed = 8;
     QStringList articles, notes;
     for (const TGoods &goods : returned | std::views::values) {
         articles << "• " + goods.description + ": " + QuantityText(goods.CameBack());
         notes << goods.notes;
     }
     notes.removeDuplicates();
-    return "Já voltou ao stock com a nota de devolução "
-           + notes.last(std::min<qsizetype>(MostNamed, notes.size())).join("; ") + ":\r\r" + articles.join('\r')
-           + "\r\rDeve entrar outra vez com esta nota de crédito?";
+    return "Já voltou ao stock com a nota de devolução " + FirstOf(MostNamed, notes, "; ") + ":\r\r"
+           + FirstOf(MostNamed, articles, "\r") + "\r\rDeve entrar outra vez com esta nota de crédito?";
 }
 
 // A line of which only a part came back is parted.

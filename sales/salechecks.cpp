@@ -70,9 +70,9 @@ static TVerdict CheckImportedLines(TSale &sale, TAsk &ask)
 {
     std::vector<TDocLine> &rows = sale.doc.lines.rows;
     std::set<int> giving{0};
-    for (const TDocLine &line : rows) {
-        if (line.quantity != 0 || NamesDeliveredInvoice(sale.doc, line))
-            giving.insert(line.source.associated);
+    for (int row = 0; row < std::ssize(rows); ++row) {
+        if (rows[size_t(row)].quantity != 0 || NamesCopiedGoods(sale.doc.lines, row))
+            giving.insert(rows[size_t(row)].source.associated);
     }
     const auto leaves = [&giving](const TDocLine &line) { return !giving.contains(line.source.associated); };
     if (std::ranges::none_of(rows, leaves))

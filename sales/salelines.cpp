@@ -396,16 +396,38 @@ static void ForgetUndoneImport(TSale &sale)
         sale.imported = false;
 }
 
-void DeleteSaleLine(TSale &sale, int row)
+int DeleteSaleLine(TSale &sale, int row)
 {
-    RemoveLine(sale.doc.lines, row);
+    TDocLines &lines = sale.doc.lines;
+    int first = RowThatGoesWith(lines, row), name = first - 1;
+    while (name >= 0 && !NamesSource(lines.rows[size_t(name)]))
+        --name;
+    const bool namedGoods = name >= 0 && NamesCopiedGoods(lines, name);
+    RemoveLine(lines, row);
+    if (namedGoods && !NamesCopiedGoods(lines, name)) {
+        lines.rows.erase(lines.rows.begin() + name);
+        first = name;
+    }
     ForgetUndoneImport(sale);
     Faz_Total_FIM(sale);
+    return first;
 }
 
 bool NamesSource(const TDocLine &line)
 {
     return line.source.associated != 0 && line.source.doc == 0 && line.IsText();
+}
+
+bool IsCopiedGoods(const TDocLine &line)
+{
+    return line.Counts() && !line.movesStock && line.source.line == 0 && ArticleMovesStock(line.article);
+}
+
+bool NamesCopiedGoods(const TDocLines &lines, int row)
+{
+    const auto below = lines.rows.begin() + row + 1;
+    return NamesSource(lines.rows.at(size_t(row)))
+           && std::any_of(below, std::find_if(below, lines.rows.end(), NamesSource), IsCopiedGoods);
 }
 
 bool GivesReason(const TSale &sale, const TDocLine &line)

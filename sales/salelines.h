@@ -30,6 +30,10 @@ QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line);
 
 // The line of text above those that were taken from a source, or a credit note's reason under them.
 bool NamesSource(const TDocLine &line);
+// Goods that a copy has brought and its original has moved.
+bool IsCopiedGoods(const TDocLine &line);
+// Whether such goods stand below the line that names their original.
+bool NamesCopiedGoods(const TDocLines &lines, int row);
 // Under the lines of a credit note, and still to be corrected: why it gives them back.
 inline constexpr char ReasonOpening[] = "Motivo: ";
 inline constexpr int LongestReason = 50;
@@ -47,8 +51,9 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
 // a title's components and the totals follow. An imported line or a title that is given the quantity 0 leaves the
 // document, as does a component that loses its texts.
 TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedPrice typed = TTypedPrice::First);
-// With the lines that depend on it: recycling taxes, notes, the components under a title.
-void DeleteSaleLine(TSale &sale, int row);
+// With the lines that depend on it: recycling taxes, notes, the components under a title; with the last copied goods,
+// the line that names their original. Answers the first row that went.
+int DeleteSaleLine(TSale &sale, int row);
 // All that came from the source, and the line that names it.
 void DeleteSourceLines(TSale &sale, int associated);
 

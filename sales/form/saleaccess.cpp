@@ -116,10 +116,13 @@ bool IsCellEditable(const TSale &sale, const TDocLine &line, int column)
     return !IsImportedLine(sale, line) || column == Quantity || sale.Type() == ClientType::ProForma;
 }
 
-bool IsLineDeletable(const TSale &sale, const TDocLine &line)
+bool IsLineDeletable(const TSale &sale, int row)
 {
+    const TDocLine &line = sale.doc.lines.rows.at(size_t(row));
     // A note is nothing without its invoice. What follows a composition would read as part of it without its end.
-    return !line.IsEcoTax() && !EndsComposition(line) && !(NamesSource(line) && TakesLinesByImport(sale));
+    // Copied goods would be charged or moved again without the name of their original.
+    return !line.IsEcoTax() && !EndsComposition(line) && !(NamesSource(line) && TakesLinesByImport(sale))
+           && !NamesCopiedGoods(sale.doc.lines, row);
 }
 
 TCellTool CellTool(const TSale &sale, const TDocLine &line, int column, const TArticleTraits &article)

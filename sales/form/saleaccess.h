@@ -47,7 +47,7 @@ enum : int {
 bool TakesLinesByImport(const TSale &sale);
 // The first two concern a sale whose lines may be changed at all.
 bool IsCellEditable(const TSale &sale, const TDocLine &line, int column);
-bool IsLineDeletable(const TSale &sale, const TDocLine &line);
+bool IsLineDeletable(const TSale &sale, int row);
 
 // What the button of a cell opens.
 enum class TCellTool { None, SerialNumbers, ArticleCard, ListPrices, VATRates, Calculator };

@@ -375,9 +375,7 @@ void TSaleLineEntry::PutFound(int row, const TArticleSearch &found, bool scanned
     }
     if (replaces && inserted.row >= 0) {
         const int before = QueryDocDump->rowCount();
-        const int first = RowThatGoesWith(m_sale.doc.lines, row);
-        DeleteSaleLine(m_sale, row);
-        QueryDocDump->LinesRemoved(first);
+        QueryDocDump->LinesRemoved(DeleteSaleLine(m_sale, row));
         inserted.row -= before - QueryDocDump->rowCount();
     }
     GoOnAfter(inserted, scanned);

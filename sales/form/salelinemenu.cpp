@@ -41,7 +41,7 @@ void TSaleLineMenu::PopupMenu1Popup()
     }
     AddItem("Apagar linha\tCtrl+Del", [this] {
         m_entry.DBGridDump->DeleteLine();
-    })->setEnabled(lines->HasLine(cell.row()) && IsLineDeletable(m_sale, lines->Line(cell.row())));
+    })->setEnabled(lines->HasLine(cell.row()) && IsLineDeletable(m_sale, cell.row()));
     PopupMenu1->addSeparator();
     for (QMenu *sources : {Duplicar1, Importar1}) {
         if (!sources->isEmpty() && SaleAccess(m_sale).import)

@@ -181,7 +181,7 @@ bool TSaleLineModel::DeleteRow(int row)
         return false;
     }
     const TDocLine line = m_sale.doc.lines.rows[size_t(row)];
-    bool allowed = IsLineDeletable(m_sale, line);
+    bool allowed = IsLineDeletable(m_sale, row);
     if (allowed && NamesSource(line))
         allowed = m_ask.Confirm("Apagar todas as linhas importadas deste documento?\r\r" + line.description,
                                 TAsk::Preset::No);
@@ -196,9 +196,7 @@ bool TSaleLineModel::DeleteRow(int row)
         DeleteSourceLines(m_sale, line.source.associated);
         Reload();
     } else {
-        const int first = RowThatGoesWith(m_sale.doc.lines, row);
-        DeleteSaleLine(m_sale, row);
-        LinesRemoved(first);
+        LinesRemoved(DeleteSaleLine(m_sale, row));
     }
     return true;
 }

@@ -109,12 +109,17 @@ static bool IsUsedUp(const TDocLines &lines, int text)
     return gave;
 }
 
-bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line)
+bool NamesOtherPaper(const TClientDoc &doc, const TDocLine &line)
 {
-    if (!IsTransportDoc(guide.type) || !NamesSource(line) || !IsStillOpen(line.source.associated))
+    if (!NamesSource(line) || !IsStillOpen(line.source.associated))
         return false;
     const auto named = LoadClientDocHeader(line.source.associated);
-    return named && IsInvoicingDoc(named->type);
+    return named && (IsTransportDoc(doc.type) ? IsInvoicingDoc(named->type) : IsTransportDoc(named->type));
+}
+
+bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line)
+{
+    return IsTransportDoc(guide.type) && NamesOtherPaper(guide, line);
 }
 
 // How the line's goods last moved, if they did. The stored lines tell, back through the documents from which each was

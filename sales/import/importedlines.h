@@ -16,6 +16,8 @@ QString ReferenceText(const TSourceDoc &source);
 // Appends a line of text that names the source and takes nothing from it.
 void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
 
+// Whether the line of an invoice names a guide for the same goods, or that of a guide an invoice, which still holds.
+bool NamesOtherPaper(const TClientDoc &doc, const TDocLine &line);
 // Whether the line names the invoice with which a guide's goods have left the stock, and are still out. The guide is a
 // copy of it, and took nothing from it.
 bool NamesDeliveredInvoice(const TClientDoc &guide, const TDocLine &line);

@@ -48,9 +48,9 @@ static bool GoesByGuide(const TSale &sale, const TSourceDoc &source, TAsk &ask)
 
 static TDocLine CopyOf(TDocLine line, const TSale &sale, const TSourceDoc &source, bool byGuide)
 {
-    // What a cancelled invoice had moved itself is back. What it had not is out with the guide that it copied, unless
-    // it names one.
-    const bool wasCancelled = source.doc.state == DocState::Cancelled && IsInvoicingDoc(source.doc.type);
+    // What a cancelled document had moved itself is back. What it had not is out with the paper that it copied, unless
+    // it took the goods from there.
+    const bool wasCancelled = source.doc.state == DocState::Cancelled && !BringsGoodsIn(sale.Type());
     if (!byGuide)
         line.movesStock = ArticleMovesStock(line.article);
     else if (!wasCancelled || (!line.movesStock && line.source.line != 0))
@@ -74,12 +74,17 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
     empty.doc.lines.rows.clear();
     empty.exemption.reset();
     const bool byGuide = hasLeft || GoesByGuide(sale, source, ask);
-    if (hasLeft && IsTransportDoc(sale.Type()))
+    const bool anew = source.doc.state == DocState::Cancelled;
+    if (hasLeft && !anew)
         Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated());
     for (const TDocLine &stored : source.doc.lines.rows) {
-        // The copy takes nothing from the documents that its original was made of.
-        if (NamesSource(stored) && stored.reason.isEmpty())
+        // The copy takes nothing from the documents that its original was made of. It names that with which the goods
+        // of a cancelled one have left.
+        if (NamesSource(stored) && stored.reason.isEmpty()) {
+            if (hasLeft && anew && NamesOtherPaper(source.doc, stored))
+                Insere_Linha_Referencia(sale, stored.description, stored.source.associated);
             continue;
+        }
         TDocLine line = CopyOf(stored, sale, source, byGuide);
         TVerdict refusal;
         if (!originalPrices && line.IsEcoTax())
@@ -127,6 +132,9 @@ TVerdict DuplicateDocs(TSale &sale, TClientType type, const QList<int> &codes, T
     QStringList lowered;
     TSale filled = sale;
     for (const TSourceDoc &source : sources) {
+        if (paper.HasLeftWith(source) && filled.doc.client == 0 && IsTransportDoc(sale.Type())
+            && source.doc.client != 0)
+            Carrega_Cliente(filled, source.doc.client, ask);
         if (const TVerdict refusal = source.IsWorkSheet() ? DuplicateWorkSheet(filled, source.doc, ask)
                                                           : DuplicateDoc(filled, source, originalPrices,
                                                                          paper.HasLeftWith(source), lowered, ask))

@@ -1,6 +1,7 @@
 #include "sales/import/saleimport.h"
 
 #include "documents/linefamilies.h"
+#include "frame/values/text.h"
 #include "sales/import/importedlines.h"
 #include "sales/import/sourcekinds.h"
 #include "sales/noteregime.h"
@@ -137,24 +138,45 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// A guide that delivers what an invoice has charged stays among those to be invoiced until the user closes it.
+// The invoice that is a copy of the guide. One that has imported a part names it too, and the rest is still to be
+// charged; so is a van's load, of which each buyer's invoice has a part.
+static QString CopyOfGuide(const TClientDoc &guide)
+{
+    if (!IsTransportDoc(guide.type) || guide.client == 0)
+        return {};
+    const QVariant invoice = ReadValue(
+        "SELECT FIRST 1 L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D"
+        " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE L.DOC_ASS = :GUIA AND D.CODIGO_ESTADO + 0 <> :ANULADO"
+        " AND D.DCC_IMPORTED IS DISTINCT FROM 'S' AND D.CODIGO_TIPO + 0 IN "
+            + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice})
+            + " GROUP BY 1 HAVING MAX(L.DOC_REF_DUMP) = 0",
+        {{"GUIA", guide.code}, {"ANULADO", DocState::Cancelled}});
+    return invoice.isNull() ? QString() : ReferenceText({*LoadClientDocHeader(invoice.toInt())});
+}
+
+// A guide that delivers what an invoice has charged, or was copied into one, stays among those to be invoiced.
 static void LeaveInvoicedGuides(const TSale &sale, std::vector<TSourceDoc> &sources, TAsk &ask)
 {
     if (!IsInvoicingDoc(sale.Type()) || IsCorrection(sale))
         return;
+    constexpr int MostNamed = 8;
     QStringList guides;
     std::set<int> invoiced;
     for (const TSourceDoc &source : sources) {
+        QString invoice = CopyOfGuide(source.doc);
         for (const TDocLine &line : source.doc.lines.rows) {
-            if (!NamesDeliveredInvoice(source.doc, line))
-                continue;
-            guides << "• " + ReferenceText(source) + ": " + line.description;
-            invoiced.insert(source.doc.code);
+            if (NamesDeliveredInvoice(source.doc, line))
+                invoice = line.description;
         }
+        if (invoice.isEmpty())
+            continue;
+        guides << "• " + ReferenceText(source) + ": " + invoice;
+        invoiced.insert(source.doc.code);
     }
     if (guides.isEmpty()
-        || ask.Confirm("A mercadoria já foi faturada:\r\r" + guides.join('\r') + "\r\rFaturar outra vez?",
-                       TAsk::Preset::No))
+        || ask.Confirm(
+            "A mercadoria já foi faturada:\r\r" + FirstOf(MostNamed, guides, "\r") + "\r\rFaturar outra vez?",
+            TAsk::Preset::No))
         return;
     std::erase_if(sources, [&invoiced](const TSourceDoc &source) { return invoiced.contains(source.doc.code); });
 }

@@ -2,6 +2,7 @@
 
 #include "documents/imports.h"
 #include "frame/values/rounding.h"
+#include "frame/values/text.h"
 #include "printing/settings/doctypeparams.h"
 #include "sales/import/importedlines.h"
 #include "sales/salelines.h"
@@ -48,21 +49,13 @@ static bool IsDelivered(const TClientDoc &invoice)
     return VarRound(open - delivered.toDouble(), LineDecimals) <= 0;
 }
 
-// Whether a guide had moved goods of the invoice, which copied it and so does not say which.
-static bool CopiedAGuide(const TClientDoc &invoice)
-{
-    return std::ranges::any_of(invoice.lines.rows, [](const TDocLine &line) {
-        return line.Counts() && !line.movesStock && line.source.line == 0 && ArticleMovesStock(line.article);
-    });
-}
-
 TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &originals) : m_copy(copy)
 {
     for (const TSourceDoc &original : originals) {
         const bool isAnew = original.doc.state == DocState::Cancelled && IsOneOf(original.doc.type, Invoices)
                             && IsOneOf(copy.Type(), Invoices) && !copy.IsTemplate();
         const std::vector<TSourceDoc> firsts = isAnew ? ReopenedBy(original.doc) : std::vector{original};
-        if (isAnew && CopiedAGuide(original.doc)) {
+        if ((isAnew && std::ranges::any_of(original.doc.lines.rows, IsCopiedGoods)) || DeliversAnew(original.doc)) {
             m_firsts.push_back(original.doc);
             m_doubtful.insert(original.doc.code);
         }
@@ -80,9 +73,10 @@ TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &ori
 
 bool TSecondPaper::ConfirmReopened(TAsk &ask) const
 {
+    constexpr int MostNamed = 8;
     return m_reopened.isEmpty()
            || ask.Confirm(
-               "A fatura foi anulada, e ficou outra vez por faturar:\r\r" + m_reopened.join('\r')
+               "A fatura foi anulada, e ficou outra vez por faturar:\r\r" + FirstOf(MostNamed, m_reopened, "\r")
                    + "\r\r\"Importar\" traz o que lá está. Com uma cópia da fatura continua por faturar, e pode"
                    + " ser cobrado duas vezes.\r\rDuplicar mesmo assim?",
                TAsk::Preset::No);
@@ -99,13 +93,22 @@ bool TSecondPaper::MayRepeat(const TClientDoc &first) const
            && std::ranges::any_of(first.lines.rows, isOut) && !(delivers && IsDelivered(first));
 }
 
+// A guide for what was invoiced is cancelled to put something else right, such as the number plate.
+bool TSecondPaper::DeliversAnew(const TClientDoc &guide) const
+{
+    return guide.state == DocState::Cancelled && IsOneOf(m_copy.Type(), Deliveries)
+           && std::ranges::any_of(guide.lines.rows, [&](const TDocLine &line) {
+                  return NamesDeliveredInvoice(guide, line) && MayRepeat(*LoadClientDoc(line.source.associated));
+              });
+}
+
 // An older paper may be the pattern for the same goods again, and another client's for a new sale. Guides are invoiced
 // by the end of the next month.
 bool TSecondPaper::RepeatsAsARule(const TClientDoc &first) const
 {
     const QDate day = m_copy.DocDate();
     if (IsOneOf(m_copy.Type(), Deliveries))
-        return first.issueDate == day;
+        return first.issueDate == day || first.state == DocState::Cancelled;
     const int client = m_copy.doc.client;
     return (client == 0 || IsOneOf(first.client, {0, client}))
            && first.issueDate >= day.addDays(1 - day.day()).addMonths(-1);
@@ -116,18 +119,13 @@ bool TSecondPaper::ConfirmGoods(TAsk &ask)
     if (m_firsts.empty() || !DocTypeParams(m_copy.Type()).movesStock)
         return true;
     const bool usual = std::ranges::all_of(m_firsts, [this](const TClientDoc &first) { return RepeatsAsARule(first); });
-    const auto preset = usual ? TAsk::Preset::Yes : TAsk::Preset::No;
-    if (IsOneOf(m_copy.Type(), Deliveries)) {
-        m_sameGoods = ask.Confirm(
-            "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
-            " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar.",
-            preset);
-        return true;
-    }
-    const auto sameGoods = ask.ConfirmOrCancel(
-        "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
-        " \"por faturar\": não deve ser também importada, nem anulada. Fecha-se em \"Estado\".\r\"Não\": é outra venda.",
-        preset);
+    const QString question =
+        IsOneOf(m_copy.Type(), Deliveries)
+            ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
+              " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar."
+            : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"
+              " \"por faturar\": não deve ser também importada, nem anulada.\r\"Não\": é outra venda.";
+    const auto sameGoods = ask.ConfirmOrCancel(question, usual ? TAsk::Preset::Yes : TAsk::Preset::No);
     m_sameGoods = sameGoods == true;
     return sameGoods.has_value();
 }

@@ -23,6 +23,7 @@ public:
 
 private:
     bool MayRepeat(const TClientDoc &first) const;
+    bool DeliversAnew(const TClientDoc &guide) const;
     bool RepeatsAsARule(const TClientDoc &first) const;
 
     const TSale &m_copy;

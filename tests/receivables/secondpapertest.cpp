@@ -1,5 +1,8 @@
 #include "receivables/cancel.h"
+#include "sales/form/saleaccess.h"
+#include "sales/import/importedlines.h"
 #include "sales/import/saleduplicate.h"
+#include "sales/salelines.h"
 #include "tests/sales/import/sources.h"
 
 #include <gmock/gmock.h>
@@ -52,7 +55,6 @@ TEST_F(SecondPaper, WhatWasInvoicedLeavesOnceThoughAGuideDeliversIt)
         {"on the same day", Invoice, 0, bakery, Enter, 0, nothing},
         {"before a client is chosen", SimplifiedInvoice, 0, 0, Enter, 0, nothing},
         {"a new delivery", Invoice, 0, bakery, No, 7, nothing},
-        {"Esc", Invoice, 0, bakery, Cancel, 7, nothing},
         {"yesterday's as a pattern", Invoice, 1, bakery, Enter, 7, nothing},
         {"yesterday's goods", Invoice, 1, bakery, Yes, 0, nothing},
         {"another client's", Invoice, 0, garage, "", 7, nothing},
@@ -77,6 +79,7 @@ TEST_F(SecondPaper, WhatWasInvoicedLeavesOnceThoughAGuideDeliversIt)
         EXPECT_EQ(stock - Stock(hammer), c.moved);
         const QString first = Stored(guide).lines.rows.at(0).description;
         EXPECT_EQ(first.startsWith("Fatura"), c.moved == 0) << first.toStdString();
+        EXPECT_EQ(Stored(guide).client, c.moved == 0 ? bakery : c.client);
         EXPECT_EQ(Stored(guide).state, DocState::Open) << "whoever invoices guides decides";
         CancelDoc(guide);
         EXPECT_EQ(Stock(hammer), stock);
@@ -135,13 +138,17 @@ TEST_F(SecondPaper, WhatAGuideDeliveredLeavesOnceThoughItsInvoiceIsACopy)
     }
 }
 
-TEST_F(SecondPaper, EscLeadsBackFromTheInvoiceForAGuide)
+TEST_F(SecondPaper, EscLeadsBack)
 {
-    TSale invoice = Draft(Invoice, bakery, {});
-    ask.Expect("preços originais");
-    ask.Expect(Charges, Cancel);
-    EXPECT_EQ(Outcome(DuplicateDocs(invoice, DeliveryGuide, {Issue(DeliveryGuide, bakery, {{hammer}})}, ask)), "");
-    EXPECT_TRUE(invoice.doc.lines.rows.empty());
+    const std::tuple<TClientType, TClientType, const char *> cases[] = {{Invoice, DeliveryGuide, Charges},
+                                                                        {DeliveryGuide, Invoice, Delivers}};
+    for (const auto &[type, first, question] : cases) {
+        TSale copy = Draft(type, bakery, {});
+        ask.Expect("preços originais");
+        ask.Expect(question, Cancel);
+        EXPECT_EQ(Outcome(DuplicateDocs(copy, first, {Issue(first, bakery, {{hammer}})}, ask)), "");
+        EXPECT_TRUE(copy.doc.lines.rows.empty());
+    }
 }
 
 TEST_F(SecondPaper, OneQuestionIsForAllThatAreMarked)
@@ -228,6 +235,8 @@ TEST_F(SecondPaper, TheCopyOfACancelledInvoiceTellsWhatIsOpenAgain)
         EXPECT_EQ(Stock(hammer), stock - (type == DeliveryGuide ? 0 : 4));
 
         // Once it is invoiced again, the copy is a new sale.
+        if (type == DeliveryGuide)
+            ask.Expect("A mercadoria já foi faturada", Yes);
         import();
         Issue(Copy(Invoice, bakery, {invoice}, {}, ""));
     }
@@ -444,6 +453,122 @@ TEST_F(SecondPaper, AnInvoiceThatIsDeliveredToAnotherClientIsNamed)
     Carrega_Cliente(guide, bakery, ask);
     Issue(guide);
     EXPECT_EQ(Stock(hammer), 96);
+}
+
+TEST_F(SecondPaper, AGuideThatWasCopiedIntoItsInvoiceIsNotInvoicedUnread)
+{
+    const auto nothing = [](int) {};
+    const struct
+    {
+        const char *name;
+        int client;
+        std::function<void(int)> before;  // the month's invoice
+        bool asks;
+    } cases[] = {
+        {"copied", bakery, [&](int guide) { Issue(Copy(Invoice, bakery, {guide}, Charges, Enter)); }, true},
+        {"copied and closed", bakery,
+         [&](int guide) {
+             Issue(Copy(SimplifiedInvoice, bakery, {guide}, Charges, Enter));
+             SetState(guide, DocState::Closed);
+         },
+         true},
+        {"copied, cancelled and copied from there", bakery,
+         [&](int guide) {
+             const int wrong = Issue(Copy(Invoice, bakery, {guide}, Charges, Enter));
+             CancelDoc(wrong);
+             Issue(Copy(Invoice, bakery, {wrong}, Charges, Enter));
+         },
+         true},
+        {"imported, cancelled and copied from there", bakery,
+         [&](int guide) {
+             const int wrong = Issue(Imported(Invoice, guide));
+             CancelDoc(wrong);
+             TSale copy = Draft(Invoice, bakery, {});
+             ask.Expect("ficou outra vez por faturar");
+             ask.Expect("preços originais");
+             ask.Expect(Charges, Enter);
+             EXPECT_EQ(Outcome(DuplicateDocs(copy, Invoice, {wrong}, ask)), "ok");
+             Issue(copy);
+         },
+         true},
+        {"copied for another sale", bakery, [&](int guide) { Issue(Copy(Invoice, bakery, {guide}, Charges, No)); },
+         false},
+        {"copied by an invoice that was cancelled", bakery,
+         [&](int guide) { CancelDoc(Issue(Copy(Invoice, bakery, {guide}, Charges, Enter))); }, false},
+        {"copied by an invoice that was credited", bakery,
+         [&](int guide) { Issue(Imported(CreditNote, Issue(Copy(Invoice, bakery, {guide}, Charges, Enter)))); }, false},
+        {"imported in part", bakery,
+         [&](int guide) {
+             TSale part = Imported(Invoice, guide);
+             SetQuantity(part, 1, 2);
+             Issue(part);
+         },
+         false},
+        {"a van's load, of which a buyer's part was copied", 0,
+         [&](int guide) { Issue(Copy(Invoice, bakery, {guide}, Charges, Enter)); }, false},
+        {"open", bakery, nothing, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        const int guide = Issue(DeliveryGuide, c.client, {{hammer, 5}});
+        c.before(guide);
+        TSale month = Draft(Invoice, bakery, {});
+        if (c.asks)
+            ask.Expect("• " + ReferenceText({Stored(guide)}) + ": Fatura", Enter);
+        else if (c.client == 0)
+            ask.Expect("Importar todo o documento?");
+        if (!c.asks)
+            ask.Expect("Importar informação extra?", No);
+        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {guide}, ask)), "ok");
+        EXPECT_EQ(month.doc.lines.rows.empty(), c.asks);
+    }
+
+    QList<int> guides;
+    for (int i = 0; i < 11; ++i)
+        guides << Issue(DeliveryGuide, bakery, {{bread}});
+    Issue(Copy(Invoice, bakery, guides, Charges, Enter));
+    TSale month = Draft(Invoice, bakery, {});
+    ask.Expect("e mais 3\r\rFaturar outra vez?", Enter);
+    EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, guides, ask)), "ok");
+}
+
+TEST_F(SecondPaper, TheNameOfTheOtherPaperStaysAsLongAsItsGoods)
+{
+    const int guide = Issue(DeliveryGuide, bakery, {{hammer, 3}, {wine, 2}, {repair}});
+    const int invoice = Issue(Invoice, bakery, {{hammer, 4}, {wine, 1}, {repair}});
+    for (TSale sale :
+         {Copy(Invoice, bakery, {guide}, Charges, Enter), Copy(DeliveryGuide, bakery, {invoice}, Delivers, Enter)}) {
+        ASSERT_EQ(Lines(sale).size(), 4);
+        EXPECT_FALSE(IsLineDeletable(sale, 0));
+        DeleteSaleLine(sale, 1);
+        EXPECT_FALSE(IsLineDeletable(sale, 0));
+        TSale emptied = sale;
+        SetQuantity(emptied, 1, 0);
+        EXPECT_TRUE(IsLineDeletable(emptied, 0));
+        EXPECT_EQ(DeleteSaleLine(sale, 1), 0);
+        EXPECT_EQ(Lines(sale).size(), 1) << "the work";
+        Issue(sale);
+    }
+}
+
+TEST_F(SecondPaper, AGuideForInvoicedGoodsIsWrittenAnew)
+{
+    const int invoice = Issue(Invoice, bakery, {{hammer, 7}});
+    const int wrong = Issue(Copy(DeliveryGuide, bakery, {invoice}, Delivers, Enter));
+    CancelDoc(wrong);
+    SetDay(ServerNow().date().addDays(1));
+    const int right = Issue(Copy(TransportGuide, 0, {wrong}, Delivers, Enter));
+    EXPECT_EQ(Stock(hammer), 93);
+    EXPECT_EQ(Stored(right).client, bakery);
+    EXPECT_EQ(Stored(right).lines.rows.at(0).source.associated, invoice);
+    Issue(Copy(DeliveryGuide, bakery, {wrong}, {}, ""));
+    EXPECT_EQ(Stock(hammer), 86) << "the invoice is delivered: this is the pattern for another delivery";
+
+    CancelDoc(right);
+    CancelDoc(invoice);
+    EXPECT_EQ(Stock(hammer), 93);
+    Issue(Copy(DeliveryGuide, bakery, {right}, {}, ""));
+    EXPECT_EQ(Stock(hammer), 86);
 }
 
 TEST_F(SecondPaper, AGuideForWhatWasInvoicedIsNotInvoicedUnread)

@@ -1,6 +1,7 @@
 #include "sales/pendingbills.h"
 
 #include "frame/start/session.h"
+#include "sales/import/saleduplicate.h"
 #include "tests/sales/import/sources.h"
 
 #include <gmock/gmock.h>
@@ -326,6 +327,14 @@ TEST_F(PendingBills, WhatABillImportedIsStillCheckedAtItsIssue)
     TSale same = sale;
     Issue(sale);
     EXPECT_THAT(Outcome(IssueSale(same, ask)), testing::HasSubstr("O documento importado ("));
+
+    TSale copy = Draft(Invoice, bakery, {});
+    ask.Expect("preços originais");
+    ask.Expect("já saiu com a guia?");
+    EXPECT_EQ(Outcome(DuplicateDocs(copy, DeliveryGuide, {Issue(DeliveryGuide, bakery, {{hammer}})}, ask)), "ok");
+    Swap(copy, 0);
+    Swap(copy, 0);
+    EXPECT_FALSE(copy.imported) << "a copy may still import, and have another client";
 }
 
 TEST_F(PendingBills, AnEndedSessionLeavesItsSaleToTheNextOne)

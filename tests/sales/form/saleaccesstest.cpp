@@ -42,12 +42,12 @@ TEST(SaleAccess, CellsOfALine)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
-        const TSale sale{.doc = {.type = c.type}, .mayChangePrices = c.mayChangePrices};
+        const TSale sale{.doc = {.type = c.type, .lines = {{c.line}}}, .mayChangePrices = c.mayChangePrices};
         std::string editable;
         for (int column = 0; column < SaleColumn::Count; ++column)
             editable += IsCellEditable(sale, c.line, column) ? 'x' : '.';
         EXPECT_EQ(editable, c.editable);
-        EXPECT_EQ(IsLineDeletable(sale, c.line), c.deletable);
+        EXPECT_EQ(IsLineDeletable(sale, 0), c.deletable);
     }
 }
 

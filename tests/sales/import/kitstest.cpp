@@ -398,7 +398,8 @@ TEST_F(Kits, LoseOnlyTheComponentWhoseTextsAreEmptied)
     TSale note = Imported(CreditNote, Issue(sale));
     SetQuantity(note, 1, 1);
     EXPECT_EQ(Lines(note).mid(1, 2), QStringList({"1 Cesto", "0.5 Vinho tinto x 5 @ 13"}));
-    EXPECT_FALSE(IsLineDeletable(sale, sale.doc.lines.rows.back())) << "what follows would read as part of the kit";
+    EXPECT_FALSE(IsLineDeletable(sale, int(sale.doc.lines.rows.size()) - 1))
+        << "what follows would read as part of the kit";
 }
 
 TEST_F(Kits, SellAllTheirGoodsWithoutATitle)
