@@ -653,7 +653,7 @@ TEST_F(ListTest, ConditionsAreValuesNotStatements)
         {"an apostrophe is text", "DESCRICAO", "Carlos d'Almeida", false, {"V4"}},
         {"a statement is text", "DESCRICAO", "x' OR '1' = '1", false, {}},
         {"a percent sign is itself", "DESCRICAO", "%*", false, {}},
-        {"from here on", "CODIGO", "V4", true, {"V4", "V5"}},
+        {"a beginning, and not from there on", "DESCRICAO", "b", true, {"V3"}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -1013,6 +1013,41 @@ TEST(Conditions, FindingSomethingLeavesThePeriod)
         EXPECT_TRUE(conditions.Filter("NOME", typed, true));
         EXPECT_EQ(conditions.Description(), "Quando: 01-01-2025 a 31-12-2025  ·  Nome: " + QString(typed));
         EXPECT_EQ(conditions.GetWhereCons().params.size(), 3) << "the text is asked for once";
+    }
+}
+
+TEST(Conditions, ATextBeginsAnIntervalOnlyWithAnEnd)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "NOME", .caption = "Nome"}}}, "Teste");
+    ASSERT_TRUE(conditions.Filter("NOME", "azeite*", true));
+    const struct
+    {
+        const char *name;
+        const char *from;
+        const char *to;
+        bool wildcard;
+        const char *description;
+    } cases[] = {
+        {"alone, in the place of a sought one", "Pensão", nullptr, true, "Nome: Pensão*"},
+        {"as it was", nullptr, nullptr, true, "Nome: Pensão*"},
+        {"with an end since then", nullptr, "Quinta", true, "Nome: Pensão a Quinta"},
+        {"without it again", nullptr, "", true, "Nome: Pensão*"},
+        {"with an end at once", "A", "C", true, "Nome: A a C"},
+        {"the same from and to", "Bar", "Bar", true, "Nome: Bar"},
+        {"a pattern", "*bar*", "", true, "Nome: *bar*"},
+        {"where a star is a star", "Pensão", "", false, "Nome: desde Pensão"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        conditions.show();
+        if (c.from)
+            static_cast<QLineEdit *>(conditions.FromEditor("NOME"))->setText(c.from);
+        if (c.to)
+            conditions.findChild<QLineEdit *>("ANOME")->setText(c.to);
+        conditions.chkAsteris->setChecked(c.wildcard);
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), c.description);
     }
 }
 
