@@ -344,12 +344,21 @@ void TDocPage::Refresh(int wanted)
     const int code = wanted != 0 ? wanted : SelectedDoc().code;
     TakeUsualPeriod();
     Reload();
-    if (SelectDoc(code, row) || wanted == 0 || m_filter.text.isEmpty())
+    if (SelectDoc(code, row) || wanted == 0)
         return;
-    // Whoever has just issued a document has done with what he searched for before.
+    // Whoever has just issued a document has done with what he searched for before, and with a past year.
     Procura->clear();
+    const TCondition inPeriod =
+        DocListStatement({.kind = Kind(),
+                          .company = m_filter.company,
+                          .from = m_filter.from,
+                          .to = m_filter.to,
+                          .condition = {"D.CODIGO_DOCUMENTO = :EMITIDO", {{"EMITIDO", wanted}}}});
+    if (m_filter.to.isValid() && !RowExists(inPeriod.sql, inPeriod.params))
+        PeriodoCombo->setCurrentIndex(m_usualPeriod);
     Reload();
-    SelectDoc(code, row);
+    if (!SelectDoc(code, row))
+        DBGridDocs->setCurrentIndex({});
 }
 
 // False when the list does not have it.

@@ -295,11 +295,13 @@ void TSeleccaoDlg::EnableButtons()
 void TSeleccaoDlg::SearchForgivingly()
 {
     ApplySearch(TSelectionQuery::Beginning);
-    const bool byReference = m_selection.ListsArticles() && m_selection.field == 0;
-    if ((byReference || m_selection.ListsParties()) && QuerySel->IsEmpty())
-        ApplySearch(TSelectionQuery::OtherNames);
-    if (m_selection.ListsParties() && QuerySel->IsEmpty())
-        ApplySearch(TSelectionQuery::TaxNumber);
+    const bool ofParties = m_selection.ListsParties();
+    const bool byText = m_selection.ListsArticles() && !m_selection.SearchesNumber();
+    for (const auto match :
+         {TSelectionQuery::OtherNames, ofParties ? TSelectionQuery::TaxNumber : TSelectionQuery::Words}) {
+        if ((ofParties || byText) && QuerySel->IsEmpty())
+            ApplySearch(match);
+    }
 }
 
 void TSeleccaoDlg::SearchWhileTyping()
@@ -364,9 +366,12 @@ bool TSeleccaoDlg::FoundSingle()
 {
     if (!m_selection.ListsMasterData() || SearchBox()->text().trimmed().isEmpty() || QuerySel->IsEmpty())
         return false;
-    // A client's number that was mistyped may begin somebody's tax number.
+    // A client's number may begin somebody's tax number, and an article's may be a stock: the field may have
+    // stayed from another day.
     constexpr int WholeTaxNumber = 9;
-    if (m_selection.match == TSelectionQuery::TaxNumber && SearchBox()->text().size() < WholeTaxNumber)
+    const bool byOtherNumber = m_selection.match == TSelectionQuery::TaxNumber
+                               || (m_selection.field >= 2 && m_selection.match != TSelectionQuery::OtherNames);
+    if (byOtherNumber && SearchBox()->text().size() < WholeTaxNumber)
         return false;
     QuerySel->FetchMore(1);
     return QuerySel->FetchedCount() == 1;

@@ -128,6 +128,14 @@ static QString NameBegins(const QString &column, const QString &text)
     return " AND " + column + " COLLATE WIN_PTBR LIKE " + SQLStr(Storable(text).replace('*', '%') + '%');
 }
 
+static QString HasWords(const QString &column, const QString &text)
+{
+    QString words;
+    for (const QString &word : Storable(text).simplified().split(' '))
+        words += NameBegins(column, '*' + word);
+    return words;
+}
+
 static QString Begins(const QString &column, const QString &text)
 {
     return "UPPER(" + column + ") LIKE " + SQLStr(Storable(text).toUpper().replace('*', '%') + '%');
@@ -142,10 +150,11 @@ QString TSelectionQuery::TextCondition() const
 {
     if (text.trimmed().isEmpty())
         return {};
-    if (ListsArticles() && field == 0 && match == OtherNames)
-        return std::ranges::all_of(text, [](QChar c) { return c.isDigit(); })
-                   ? CodeBegins("ARTIGOS.REFERENCIA_COD_BARRAS", text)
-                   : NameBegins("ARTIGOS.DESCRICAO", '*' + text);
+    if (ListsArticles() && (match == OtherNames || match == Words)) {
+        if (field == 0 && std::ranges::all_of(text, [](QChar c) { return c.isDigit(); }))
+            return CodeBegins("ARTIGOS.REFERENCIA_COD_BARRAS", text);
+        return match == Words ? HasWords("ARTIGOS.DESCRICAO", text) : NameBegins("ARTIGOS.DESCRICAO", '*' + text);
+    }
     if (ListsArticles() && field == 0)
         return match == Whole
                    ? " AND UPPER(" + ReferenceColumn(mode) + ") = " + SQLStr(Storable(text).trimmed().toUpper())
@@ -173,10 +182,7 @@ QString TSelectionQuery::OtherPartyCondition() const
     bool isNumber = false;
     if (const int partyNumber = typed.toInt(&isNumber); isNumber)
         return " AND NUMERO = " + QString::number(partyNumber);
-    QString words;
-    for (const QString &word : typed.split(' '))
-        words += NameBegins("NOME", '*' + word);
-    return words;
+    return HasWords("NOME", typed);
 }
 
 QString TSelectionQuery::SearchCondition() const

@@ -20,9 +20,10 @@ enum {
 // The rows of one mode and the search among them, from which the statement is built. All work is the database's.
 struct TSelectionQuery
 {
-    // Whole is of an article's reference. OtherNames seeks what was typed in its description and its barcode instead;
-    // of a client or supplier, as its number or anywhere in its name. TaxNumber is of these two.
-    enum Match { Beginning, Whole, OtherNames, TaxNumber };
+    // Whole is of an article's reference. OtherNames seeks what was typed anywhere in its description, or digits in its
+    // barcode, and Words each word of it there. Of a client or supplier, OtherNames seeks the number or the words of
+    // the name, and TaxNumber that.
+    enum Match { Beginning, Whole, OtherNames, Words, TaxNumber };
 
     int mode = SelMode::Clients;
     int companyId = 0;

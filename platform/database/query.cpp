@@ -171,6 +171,7 @@ static void KeepLooks(const std::vector<TField> &before, std::vector<TField> &fi
         field.alignment = old.alignment;
         field.visible = old.visible;
         field.readOnly = old.readOnly;
+        field.mayLieAhead = old.mayLieAhead;
     }
 }
 

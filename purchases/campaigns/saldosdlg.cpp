@@ -96,6 +96,8 @@ void TSaldosDlg::ConnectControls()
     connect(PRECARIO, &TKeyCombo::KeyChosen, this, &TSaldosDlg::Reload);
     connect(PRECARIOS, &TKeyCombo::KeyChosen, this, &TSaldosDlg::Carrega_Ficha);
     connect(PESQUISA, &QComboBox::activated, this, &TSaldosDlg::PESQUISAClick);
+    // What is added is what the list shows.
+    connect(FILTRO, &QLineEdit::textEdited, this, &TSaldosDlg::Carrega_Artigos);
     connect(FAMILIA, &TKeyCombo::KeyChosen, this, &TSaldosDlg::Carrega_Artigos);
     connect(lstForn, &TKeyCombo::KeyChosen, this, &TSaldosDlg::Carrega_Artigos);
     connect(btAdicionar, &QPushButton::clicked, this, &TSaldosDlg::Add);

@@ -422,10 +422,17 @@ void TGrlConsulta::Apply()
         // An entry of a list means itself, not all behind it, and so does a pattern. The end that went with the former
         // one goes with whatever takes its place; an amount or a day in a pattern's place begins an interval.
         const auto *list = qobject_cast<TLookupBox *>(m_lines[i].from);
-        const bool stoodAlone = formerEnd.contains('*') || (list && !(formerEnd.isEmpty() && list->Key().isNull()));
-        if (m_interval && stoodAlone && m_to[i] == formerEnd) {
-            const bool meansItself = list || m_from[i].contains('*') || m_fields[i].column.IsText();
-            m_to[i] = meansItself ? m_from[i] : QString();
+        const bool chosen = list && !list->Key().isNull();
+        const bool stoodAlone = formerEnd.contains('*') || chosen || (list && !formerEnd.isEmpty());
+        if (m_interval && stoodAlone && m_to[i] == formerEnd)
+            m_to[i] = chosen || m_from[i].contains('*') ? m_from[i] : QString();
+        // Who types a name wants that, and not all that follow it. With an end, it begins an interval.
+        if (m_interval && m_wildcard && m_fields[i].column.IsText()) {
+            const bool isBeginning = m_from[i].indexOf('*') == m_from[i].size() - 1;
+            if (IsBlank(m_to[i]) && !IsBlank(m_from[i]) && !m_from[i].contains('*'))
+                m_from[i] = m_from[i].trimmed() + '*';
+            else if (isBeginning && !IsBlank(m_to[i]) && m_to[i] != m_from[i])
+                m_from[i].chop(1);
         }
         const QDate end = DayOf(Understood(i, m_to[i], TTypedValue::AtMost));
         if (m_fields[i].column.IsDate() && end.isValid() && end < DayOf(Understood(i, m_from[i])))

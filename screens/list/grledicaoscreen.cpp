@@ -562,6 +562,7 @@ QList<TListColumn> TGrlEdicao::ColumnsToShow() const
 void TGrlEdicao::BuildEditColumns()
 {
     DBGridEdicao->SetColumns(ColumnsToShow());
+    ShowSel();
     QHeaderView *header = DBGridEdicao->horizontalHeader();
     const int first = EditOrderFields.value(0);
     const qsizetype column = EditGridFields.indexOf(std::abs(first));
@@ -581,6 +582,8 @@ QString TGrlEdicao::CountText() const
 void TGrlEdicao::ShowCount()
 {
     m_count->setText(CountText());
+    // Rows that are read again come without marks.
+    ShowSel();
     const bool any = QueryEdicao->Active() && !QueryEdicao->IsEmpty();
     for (QWidget *button :
          m_rowButtons
@@ -689,12 +692,19 @@ void TGrlEdicao::ChooseFound()
         m_findLater.stop();
         Guarded([this] { FindTyped(false); });
     }
-    if (!m_find->text().isEmpty() && m_typedUnfound)
+    const bool sought = !m_find->text().isEmpty();
+    if (sought && m_typedUnfound)
         return;
-    if (btSelec->isHidden())
+    if (btSelec->isHidden()) {
         DBGridEdicao->setFocus();
-    else
+    } else if (sought && DBGridEdicao->MarkedCount() > 0) {
+        // Alone it would be left out, as the marked ones are taken.
+        DBGridEdicao->selectionModel()->select(DBGridEdicao->currentIndex(),
+                                               QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        DBGridEdicao->setFocus();
+    } else {
         btSelecClick();
+    }
 }
 
 bool TGrlEdicao::eventFilter(QObject *object, QEvent *event)

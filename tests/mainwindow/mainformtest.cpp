@@ -312,6 +312,40 @@ TEST_F(MainFormTest, ListKeepsItsDocumentAndFollowsTheSettings)
     EXPECT_EQ(Numbers(page).size(), 3) << "the user's choice holds";
 }
 
+TEST_F(MainFormTest, WhatWasJustIssuedIsSelectedOrNothing)
+{
+    const QDate today = QDate::currentDate(), lastYear(today.year() - 1, 12, 1);
+    for (int number = 1; number <= 150; ++number)
+        AddInvoice(number, "Silva", lastYear, 100, DocState::Open);
+    const auto issue = [](int number, const QDate &day) {
+        AddInvoice(number, "Sousa", day, 100, DocState::Open);
+        return ReadValue("SELECT MAX(CODIGO_DOCUMENTO) FROM DOC_CAB_CLI").toInt();
+    };
+    TMainForm form;
+    form.ShowForUser();
+    TDocPage &page = ShowInvoices(form);
+    const auto choose = [](QComboBox *list, const char *entry) {
+        list->setCurrentText(entry);
+        Q_EMIT list->activated(list->currentIndex());
+    };
+    choose(page.PeriodoCombo, "Ano passado");
+    page.Refresh(issue(201, lastYear.addMonths(-9)));
+    EXPECT_EQ(page.PeriodoCombo->currentText(), "Ano passado") << "it has that one, far below";
+    EXPECT_EQ(page.SelectedDoc().code, 0);
+
+    page.Refresh(issue(202, today));
+    EXPECT_EQ(page.PeriodoCombo->currentText(), "Todas as datas");
+    EXPECT_EQ(page.SelectedDoc().number, 2601000202);
+
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = :LIQUIDADO WHERE NUMERO = 2601000202",
+            {{"LIQUIDADO", int(DocState::Settled)}});
+    choose(page.SituacaoCombo, "Liquidado");
+    ASSERT_EQ(page.SelectedDoc().number, 2601000202);
+    page.Refresh(issue(203, today));
+    EXPECT_EQ(page.SelectedDoc().code, 0);
+    EXPECT_FALSE(page.BTRecibo->isEnabled()) << "it would be another client's";
+}
+
 TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)
 {
     ExecSQL("UPDATE USERS SET SUPERVISIONA = 'N' WHERE CODIGO_UTILIZADOR = 1");

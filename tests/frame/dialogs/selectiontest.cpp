@@ -287,9 +287,10 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
         int listed;
         bool taken;
     } cases[] = {
-        {Name, "pesc", 7, true},    {Name, "lda pescador", 7, true},  {Name, "PT 501964843", 12, true},
-        {Name, "12", 12, true},     {TaxNumber, "central", 12, true}, {Number, "501 964 843", 12, true},
-        {Number, "501", 12, false}, {Name, "talho", 0, false},        {Name, "CHE 109.322.551", 15, true},
+        {Name, "pesc", 7, true},      {Name, "lda pescador", 7, true},    {Name, "PT 501964843", 12, true},
+        {Name, "12", 12, true},       {TaxNumber, "central", 12, true},   {Number, "501 964 843", 12, true},
+        {Number, "501", 12, false},   {Name, "talho", 0, false},          {Name, "CHE 109.322.551", 15, true},
+        {TaxNumber, "500", 7, false}, {TaxNumber, "501964843", 12, true}, {TaxNumber, "15", 15, true},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.typed);
@@ -305,6 +306,46 @@ TEST_F(SelectionTest, AnyFieldFindsAClientByWordNumberOrTaxNumber)
         });
         EXPECT_EQ(dialog.ShowModal() == mrOk, c.taken);
         EXPECT_EQ(Column(dialog, "NUMERO"), c.listed ? QStringList(QString::number(c.listed)) : QStringList());
+    }
+}
+
+TEST_F(SelectionTest, AnArticleIsFoundByTheWordsOfItsDescription)
+{
+    AddArticle(1, "V10", "Verniz acrílico mate 8 L");
+    AddArticle(2, "V20", "Mate em folhas");
+    AddArticle(3, "C30", "Chá mate em saquetas");
+    ExecSQL("UPDATE ARTIGOS SET STOCK_EXISTENTE = 12 WHERE REFERENCIA = 'C30'");
+    enum { Reference, Description, BatchStock, Stock };
+    const struct
+    {
+        const char *name;
+        int field;
+        const char *typed;
+        QStringList references;
+        bool taken;
+    } cases[] = {
+        {"words with others between them", Reference, "verniz mate", {"V10"}, true},
+        {"in any order", Description, "mate acrilico", {"V10"}, true},
+        {"what begins so comes alone", Description, "mate", {"V20"}, true},
+        {"else what has the text", Description, "mate em s", {"C30"}, true},
+        {"else what has its words", Description, "em mate", {"C30", "V20"}, false},
+        {"a mistyped reference is no word", Reference, "8", {}, false},
+        {"a stock tells no article from another", Stock, "12", {"C30"}, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ASSERT_TRUE(SetAppProp("LAST_SEL_1", {.prop1 = QString::number(c.field)}));
+        TSeleccaoDlg dialog({.mode = SelMode::Articles});
+        dialog.DBGridSel->SetMultiSelect(true);
+        answers.Expect("Seleção de Artigo", [&](QWidget *) {
+            QLineEdit *box = c.field == Stock ? dialog.PesquisaNum : dialog.FPesquisa;
+            QTest::keyClicks(box, c.typed);
+            QTest::keyClick(box, Qt::Key_Return);
+            if (dialog.isVisible())
+                dialog.FCancelar->click();
+        });
+        EXPECT_EQ(dialog.ShowModal() == mrOk, c.taken);
+        EXPECT_EQ(Column(dialog, "REFERENCIA"), c.references);
     }
 }
 

@@ -112,8 +112,7 @@ TEST_F(PriceSheets, InTheirWindow)
     Choose(window.PRECARIO, "Preço Custo");
     Choose(window.PESQUISA, "Descri");
     Type(window.FILTRO, "reparac");
-    QTest::keyClick(window.FILTRO, Qt::Key_Return);
-    EXPECT_EQ(Shown(window.DBGrid1, {0}), "REPARACAO");
+    EXPECT_EQ(Shown(window.DBGrid1, {0}), "REPARACAO") << "while it is typed";
     EXPECT_EQ(window.DBGrid2->model()->rowCount(), 5);
     EXPECT_FALSE(window.btRetirar->isEnabled());
 }

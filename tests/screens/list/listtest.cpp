@@ -226,6 +226,54 @@ TEST_F(ListTest, KnowsTheOrderOfMarkingAndRefusesWhatIsTooLong)
     EXPECT_EQ(list.EditIns({1, "V9", QString(300, 'x'), "S"}), 3);
 }
 
+TEST_F(ListTest, WhatIsFoundJoinsTheMarkedRows)
+{
+    TGrlEdicao list;
+    Configure(list, Cfg::KeepOpen | Cfg::Select);
+    answers.Expect("Vendedores", [&list](QWidget *window) {
+        const auto *marks = list.findChild<QLabel *>("lbMarcados");
+        TypeInto(window, "  ");
+        EXPECT_EQ(marks->text(), "2 Sel.");
+        QHeaderView *header = list.DBGridEdicao->horizontalHeader();
+        QTest::mouseClick(header->viewport(), Qt::LeftButton, {}, {header->sectionViewportPosition(1) + 20, 8});
+        EXPECT_EQ(marks->text(), "") << "the rows stand in another order, and none is marked";
+        TypeInto(window, " ");
+        list.btRelerClick();
+        EXPECT_EQ(marks->text(), "");
+        list.QueryEdicao->First();
+        TypeInto(window, " ");
+        EXPECT_EQ(marks->text(), "1 Sel.");
+        for (const auto &[found, marked] : {std::pair{"ana\n", "2 Sel."}, {"carlos\n", "3 Sel."}}) {
+            TypeInto(window, found);
+            ASSERT_TRUE(list.isVisible());
+            EXPECT_EQ(marks->text(), marked);
+        }
+        TypeInto(window, "\n");
+    });
+    ASSERT_EQ(list.ShowModal(), mrOk);
+    QStringList codes;
+    for (const int row : list.MarkedRowsInOrder())
+        codes << list.QueryEdicao->ValueAt(row, list.QueryEdicao->FieldIndex("CODIGO")).toString();
+    EXPECT_EQ(codes, (QStringList{"V1", "V5", "V4"}));
+}
+
+TEST_F(ListTest, OfDaysThatMayLieAheadTheOneThatWasFoundIsLeft)
+{
+    SetServerClock([] { return QDateTime({2027, 7, 8}, {9, 0}); });
+    const auto restored = qScopeGuard([] { SetServerClock({}); });
+    for (const auto &[id, due] : {std::pair{1, QDate(2027, 6, 20)}, {2, QDate(2027, 8, 3)}})
+        InsertRow("ANNEXES",
+                  {{"ANX_ID", id}, {"ID_EMPRESA", 1}, {"ANX_REL_GROUP", "x"}, {"ANX_REL_ID", 1}, {"ANX_DATE", due}});
+    TGrlEdicao list;
+    list.SetEditCfg({.table = "ANNEXES", .orderFields = {1}, .sql = "SELECT ANX_DATE FROM ANNEXES"});
+    list.SetEditFld({.fieldName = "ANX_DATE", .caption = "Vencimento", .flags = Fld::Ahead});
+    list.show();
+    list.findChild<QLineEdit *>("eLocalizar")->insert("20");
+    list.btLocalizar->click();
+    ASSERT_EQ(list.QueryEdicao->RecordCount(), 1);
+    EXPECT_EQ(list.QueryEdicao->Value("ANX_DATE").toDate(), QDate(2027, 6, 20));
+}
+
 TEST_F(ListTest, AFixedConditionMayNameTheTablesOfItsSelect)
 {
     const QString select = "SELECT V.CODIGO, V.DESCRICAO NOME FROM VENDEDORES V";
@@ -605,7 +653,7 @@ TEST_F(ListTest, ConditionsAreValuesNotStatements)
         {"an apostrophe is text", "DESCRICAO", "Carlos d'Almeida", false, {"V4"}},
         {"a statement is text", "DESCRICAO", "x' OR '1' = '1", false, {}},
         {"a percent sign is itself", "DESCRICAO", "%*", false, {}},
-        {"from here on", "CODIGO", "V4", true, {"V4", "V5"}},
+        {"a beginning, and not from there on", "DESCRICAO", "b", true, {"V3"}},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -965,6 +1013,41 @@ TEST(Conditions, FindingSomethingLeavesThePeriod)
         EXPECT_TRUE(conditions.Filter("NOME", typed, true));
         EXPECT_EQ(conditions.Description(), "Quando: 01-01-2025 a 31-12-2025  ·  Nome: " + QString(typed));
         EXPECT_EQ(conditions.GetWhereCons().params.size(), 3) << "the text is asked for once";
+    }
+}
+
+TEST(Conditions, ATextBeginsAnIntervalOnlyWithAnEnd)
+{
+    TGrlConsulta conditions;
+    conditions.SetCons({{{.name = "NOME", .caption = "Nome"}}}, "Teste");
+    ASSERT_TRUE(conditions.Filter("NOME", "azeite*", true));
+    const struct
+    {
+        const char *name;
+        const char *from;
+        const char *to;
+        bool wildcard;
+        const char *description;
+    } cases[] = {
+        {"alone, in the place of a sought one", "Pensão", nullptr, true, "Nome: Pensão*"},
+        {"as it was", nullptr, nullptr, true, "Nome: Pensão*"},
+        {"with an end since then", nullptr, "Quinta", true, "Nome: Pensão a Quinta"},
+        {"without it again", nullptr, "", true, "Nome: Pensão*"},
+        {"with an end at once", "A", "C", true, "Nome: A a C"},
+        {"the same from and to", "Bar", "Bar", true, "Nome: Bar"},
+        {"a pattern", "*bar*", "", true, "Nome: *bar*"},
+        {"where a star is a star", "Pensão", "", false, "Nome: desde Pensão"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        conditions.show();
+        if (c.from)
+            static_cast<QLineEdit *>(conditions.FromEditor("NOME"))->setText(c.from);
+        if (c.to)
+            conditions.findChild<QLineEdit *>("ANOME")->setText(c.to);
+        conditions.chkAsteris->setChecked(c.wildcard);
+        conditions.tbAplicar->click();
+        EXPECT_EQ(conditions.Description(), c.description);
     }
 }
 
