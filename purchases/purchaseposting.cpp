@@ -159,26 +159,36 @@ static int AskFirstSequence(const TSupplierDoc &doc, TAsk &ask)
 // The same paper, registered twice, would be paid twice. On the house's own papers a reference may be any word.
 static bool ConfirmRepeatedReference(const TPurchase &purchase, TAsk &ask)
 {
+    constexpr int MonthsAround = 3;  // the turn of the year
     const TSupplierDoc &doc = purchase.doc;
     const QString reference = doc.reference.trimmed();
-    if (reference.isEmpty() || IsOneOf(doc.type, {SupplierType::InternalIn, SupplierType::InternalOut})
-        || (doc.reference == purchase.loaded.reference && doc.supplier == purchase.loaded.supplier))
+    const bool byTotal = reference.isEmpty();
+    if (byTotal ? !purchase.IsNew() || !IsOneOf(doc.type, SupplierType::Owed)
+                : IsOneOf(doc.type, {SupplierType::InternalIn, SupplierType::InternalOut})
+                      || (doc.reference == purchase.loaded.reference && doc.supplier == purchase.loaded.supplier))
         return true;
-    const auto twin = ReadRow(
-        "SELECT FIRST 1 NUMERO, DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
-        " AND CODIGO_TIPO + 0 = :TIPO AND CODIGO_ESTADO <> :ANULADO AND CODIGO_DOCUMENTO <> :DOC"
-        " AND EXTRACT(YEAR FROM DATA_EMISSAO) = :ANO AND UPPER(TRIM(NOSSA_REFERENCIA)) = :REFERENCIA",
-        {{"FORNECEDOR", doc.supplier},
-         {"TIPO", doc.type},
-         {"ANULADO", DocState::Cancelled},
-         {"DOC", doc.code},
-         {"ANO", doc.issueDate.year()},
-         {"REFERENCIA", reference.toUpper()}});
+    const QDate day = doc.issueDate;
+    const auto twin =
+        ReadRow(QString("SELECT FIRST 1 NUMERO, DATA_EMISSAO FROM DOC_CAB_FORN WHERE CODIGO_FORNECEDOR = :FORNECEDOR"
+                        " AND CODIGO_TIPO + 0 = :TIPO AND CODIGO_ESTADO <> :ANULADO AND CODIGO_DOCUMENTO <> :DOC")
+                    + (byTotal ? " AND DATA_EMISSAO = :DIA AND ABS(VALOR_TOTAL1 - :TOTAL) < 0.005"
+                               : " AND (EXTRACT(YEAR FROM DATA_EMISSAO) = :ANO OR DATA_EMISSAO BETWEEN :DESDE AND :ATE)"
+                                 " AND UPPER(TRIM(NOSSA_REFERENCIA)) = :REFERENCIA"),
+                {{"FORNECEDOR", doc.supplier},
+                 {"TIPO", doc.type},
+                 {"ANULADO", DocState::Cancelled},
+                 {"DOC", doc.code},
+                 {"DIA", day},
+                 {"TOTAL", doc.totals.total.first},
+                 {"ANO", day.year()},
+                 {"DESDE", day.addMonths(-MonthsAround)},
+                 {"ATE", day.addMonths(MonthsAround)},
+                 {"REFERENCIA", reference.toUpper()}});
     return !twin
            || ask.Confirm(
-               QString("Já existe um documento deste fornecedor com a referência \"%1\": nº %2, de %3.\r\r"
-                       "Guardar mesmo assim?")
-                   .arg(reference, FormatDocNumber(twin->Large("NUMERO")), DateText(twin->Date("DATA_EMISSAO"))),
+               QString("Já existe um documento deste fornecedor com %1: nº %2, de %3.\r\rGuardar mesmo assim?")
+                   .arg(byTotal ? "esta data e este total" : "a referência \"" + reference + '"',
+                        FormatDocNumber(twin->Large("NUMERO")), DateText(twin->Date("DATA_EMISSAO"))),
                TAsk::Preset::No);
 }
 

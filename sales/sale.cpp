@@ -7,6 +7,7 @@
 #include "frame/company/modules.h"
 #include "frame/login/authorisation.h"
 #include "frame/start/session.h"
+#include "masterdata/articles/articleprices.h"
 #include "masterdata/clients/client.h"
 #include "masterdata/company/loadingplaces.h"
 #include "masterdata/suppliers/supplier.h"
@@ -131,12 +132,8 @@ void LoadDefaults(TSale &sale)
         SetPaymentTerm(sale, 0);
     doc.project = sale.priceList = doc.salesman = doc.paymentTerm = doc.paymentMode = doc.shippingMode = 0;
     ApplyTerms(sale, keys);
-    if (sale.priceList == 0) {
-        sale.priceList =
-            ReadValue("SELECT FIRST 1 ID_PRECO FROM PRECARIO WHERE ID_EMPRESA = :EMPRESA ORDER BY PRECO_DESCRICAO",
-                      {{"EMPRESA", CurrentCompanyId()}})
-                .toInt();
-    }
+    if (sale.priceList == 0)
+        sale.priceList = PriceListOfNewSales();
 }
 
 static bool IsOverLimit(const TSale &sale, TCreditState state)

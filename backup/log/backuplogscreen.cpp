@@ -10,8 +10,8 @@
 static constexpr const char *LostDocs =
     "A cópia restaurada não contém os documentos que vão ser indicados de seguida.\r\r"
     "Os documentos perdidos devem, de acordo com a lei, ser recuperados como \"Cópia do original\" indicando no campo "
-    "respectivo o nº do documento a que se refere: numa série do tipo \"Cópia\" ou \"Cópia Manual\", com a opção "
-    "\"Movimentos\\Recuperação de documentos\" ligada.\r\r"
+    "respectivo o nº do documento a que se refere: numa série do tipo \"Cópia\" ou \"Cópia Manual\" (no regime de IVA de "
+    "caixa, \"Cópia RIC\" ou \"Cópia Man.RIC\"), com a opção \"Movimentos\\Recuperação de documentos\" ligada.\r\r"
     "Também devem ser inativadas as séries em uso, durante o ano a que se referem os documentos perdidos, podendo estas "
     "ser reativadas posteriormente.\r\r"
     "Esta lista pode ser consultada em \"Diversos\\Log das cópias de segurança\", utilizando a opção \"Comparar\".";

@@ -47,12 +47,13 @@ QMap<QString, qint64> NumbersGivenUp(TDatabase &data)
 // Somebody may put the very data back whose documents were given up.
 static bool HasDocument(TDatabase &data, const QString &setting, qint64 number)
 {
-    return setting.section('/', 1, 1) == "DOC_CAB_CLI"
-           && data.Row(
-               "SELECT FIRST 1 1 FROM DOC_CAB_CLI WHERE ID_EMPRESA = :EMPRESA AND CODIGO_TIPO = :TIPO AND NUMERO = :NUMERO",
-               {{"EMPRESA", setting.section('/', 2, 2).toInt()},
-                {"TIPO", setting.section('/', 3, 3).toInt()},
-                {"NUMERO", number}});
+    const QString table = setting.section('/', 1, 1);
+    const QString ofType = table == "OBRAS" ? "" : " AND CODIGO_TIPO = :TIPO";
+    return QStringList{"DOC_CAB_CLI", "DOC_CAB_FORN", "OBRAS"}.contains(table)
+           && data.Row("SELECT FIRST 1 1 FROM " + table + " WHERE ID_EMPRESA = :EMPRESA AND NUMERO = :NUMERO" + ofType,
+                       {{"EMPRESA", setting.section('/', 2, 2).toInt()},
+                        {"TIPO", setting.section('/', 3, 3).toInt()},
+                        {"NUMERO", number}});
 }
 
 QMap<QString, qint64> ForgottenNumbers(QMap<QString, qint64> numbers, TDatabase &data)

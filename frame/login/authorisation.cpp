@@ -9,8 +9,6 @@
 
 #include <QSet>
 
-constexpr int AuthorisationRight = 400;
-
 namespace {
 
 // Brings the user of this workstation back, however the supervisor's visit ends.

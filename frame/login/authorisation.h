@@ -4,6 +4,9 @@
 
 class QWidget;
 
+// "Autorizar operações restritas"
+inline constexpr int AuthorisationRight = 400;
+
 // Whether the current user may do what is reserved for supervisors. Who may not can let a supervisor log in on the spot
 // and approve it, which the administrative log notes; with checkOnly nobody is asked.
 bool AuthoriseOperation(bool checkOnly, const QString &operation = {});

@@ -7,6 +7,7 @@
 #include "frame/values/rounding.h"
 #include "masterdata/articles/article.h"
 #include "masterdata/cards/cardrules.h"
+#include "printing/settings/preferences.h"
 
 // Halves go to the even neighbour here, unlike everywhere else.
 static double ToFourDecimals(long double value)
@@ -50,9 +51,19 @@ QList<TArticlePrice> LoadPriceLists()
     return ReadPrices(0, "ORDER BY L.ID_PRECO");
 }
 
+int PriceListOfNewSales()
+{
+    return ReadValue(
+               "SELECT FIRST 1 ID_PRECO FROM PRECARIO WHERE ID_EMPRESA = :EMPRESA"
+               " ORDER BY IIF(ID_PRECO = :PREFERIDO, 0, 1), PRECO_DESCRICAO",
+               {{"EMPRESA", CurrentCompanyId()}, {"PREFERIDO", InvoicingPreferences().sales.priceList}})
+        .toInt();
+}
+
 QList<TArticlePrice> LoadArticlePrices(int articleId)
 {
-    return ReadPrices(articleId, "ORDER BY L.PRECO_DESCRICAO COLLATE WIN_PTBR");
+    return ReadPrices(articleId, "ORDER BY IIF(L.ID_PRECO = :VENDAS, 0, 1), L.PRECO_DESCRICAO COLLATE WIN_PTBR",
+                      {{"VENDAS", PriceListOfNewSales()}});
 }
 
 std::optional<TArticlePrice> LoadArticlePrice(int articleId, int priceList)

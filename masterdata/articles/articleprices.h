@@ -27,7 +27,9 @@ struct TArticlePrice
 
 // The company's price lists in the order in which they were made, with prices of 0.
 QList<TArticlePrice> LoadPriceLists();
-// By the names of their lists; all 0 for an article that is not stored.
+// At which the current user's new sales begin; labels show its prices.
+int PriceListOfNewSales();
+// That list's first, the others by the names of theirs; all 0 for an article that is not stored.
 QList<TArticlePrice> LoadArticlePrices(int articleId);
 std::optional<TArticlePrice> LoadArticlePrice(int articleId, int priceList);
 // Writes those that differ from the loaded ones.

@@ -145,6 +145,9 @@ TVerdict CheckClient(TClient &client, const TClientLocks &locks, TAsk &ask)
         client.deliveryCountry = client.officeCountry;
     }
     CompleteDelivery(client);
+    // Where a new client's goods go until somebody says otherwise.
+    if (client.delivery == client.office && client.deliveryCountry == HomeCountry())
+        client.deliveryCountry = client.officeCountry;
     return {};
 }
 

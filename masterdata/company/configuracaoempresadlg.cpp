@@ -450,9 +450,15 @@ QString TConfiguracaoEmpresaDlg::LeftToDo() const
         ReadValue("SELECT COUNT(*) FROM ARTIGOS WHERE ID_EMPRESA = :EMPRESA AND ACTIVO = 'S' AND ART_IVA_ID = :TAXA",
                   {{"EMPRESA", CurrentCompanyId()}, {"TAXA", oldRate}})
             .toInt();
-    if (oldRate != lstIvas->currentData().toInt() && articles > 0)
+    const bool changesRate = oldRate != lstIvas->currentData().toInt();
+    if (changesRate && articles > 0)
         left << "A \"Taxa de IVA (por omissão)\" é só a dos artigos novos. Artigos ativos que mantêm a anterior: "
                     + QString::number(articles) + ". A destes muda-se na ficha de cada um.";
+    if (changesRate
+        && ReadValue("SELECT IVA_TXT_IVAISE_COD FROM IVAS WHERE IVA_ID = :TAXA", {{"TAXA", oldRate}}) == "M10")
+        left << "Se a empresa deixou o regime de isenção, elimine a taxa dele em \"Tabelas\\Artigos\\Taxas de I.V.A.\","
+                " quando nenhum artigo a tiver. Até lá, as avenças e os documentos duplicados continuam sem IVA, sem"
+                " aviso.";
     return left.join("\r\r");
 }
 

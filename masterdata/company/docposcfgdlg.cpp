@@ -131,6 +131,24 @@ void TDocPosCfgDlg::LoadDefaults()
     MarkSaved();
 }
 
+// Whose sales go on as before.
+QString TDocPosCfgDlg::Others() const
+{
+    if (m_user != AllUsers)
+        return cbUtilizador->count() <= 2
+                   ? QString()
+                   : "\r\rVale só para este utilizador. Para os outros, escolha \"<Todos>\", repita lá as alterações e"
+                     " guarde.";
+    QStringList names;
+    for (const TRow &user : ReadRows("SELECT U.NOME FROM PREF_FACT P"
+                                     " JOIN USERS U ON U.CODIGO_UTILIZADOR = P.CODIGO_UTILIZADOR"
+                                     " WHERE P.ID_EMPRESA = :EMPRESA ORDER BY U.NOME",
+                                     {{"EMPRESA", CurrentCompanyId()}}))
+        names << user.Text("NOME");
+    return names.isEmpty() ? QString()
+                           : "\r\rTêm preferências próprias, que contam primeiro: " + names.join(", ") + '.';
+}
+
 void TDocPosCfgDlg::Save()
 {
     const TInvoicingPreferences preferences{.sales = {.reference = TReferenceKind(Refer->checkedId()),
@@ -155,5 +173,5 @@ void TDocPosCfgDlg::Save()
         return;
     }
     MarkSaved();
-    ShowGrlMessage("Configuração guardada.", GrlKind::Information);
+    ShowGrlMessage("Configuração guardada." + Others(), GrlKind::Information);
 }

@@ -44,6 +44,7 @@ private:
     void FillLists();
     void ChangeUser();
     void LoadDefaults();
+    QString Others() const;
     void Save();
 
     int m_user = 0;  // whose preferences are shown

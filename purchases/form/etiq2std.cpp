@@ -19,6 +19,7 @@ TEtiq2Std::TEtiq2Std(const TDocLines &lines, QWidget *owner) : TGrlForm(owner), 
     });
     for (const TArticlePrice &list : LoadPriceLists())
         Precario->addItem(list.name, list.priceList);
+    Precario->setCurrentIndex(Precario->findData(PriceListOfNewSales()));
     rbInterna->setChecked(true);
     IVA->setChecked(true);
     LoadResGlyph(tbExp, "label");

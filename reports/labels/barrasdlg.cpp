@@ -5,6 +5,7 @@
 #include "frame/forms/glyphs.h"
 #include "frame/start/session.h"
 #include "masterdata/articles/article.h"
+#include "masterdata/articles/articleprices.h"
 #include "platform/paper/report.h"
 #include "sales/form/articlesearch.h"
 
@@ -40,7 +41,7 @@ TBarrasDlg::TBarrasDlg(QWidget *owner) : TGrlForm(owner)
     setWindowTitle("Impressão de etiquetas com códigos de barras");
     BuildLayout();
     DESC_PRECO1->SetChoices({.table = "PRECARIO", .key = "ID_PRECO", .text = "PRECO_DESCRICAO"});
-    DESC_PRECO1->setCurrentIndex(0);
+    DESC_PRECO1->SetKey(PriceListOfNewSales());
     IVA->setChecked(true);
     rbInterna->setChecked(true);
     rbFormato2->setChecked(true);

@@ -3,6 +3,7 @@
 #include "frame/data/sql.h"
 #include "frame/forms/glyphs.h"
 #include "frame/forms/grlmessage.h"
+#include "frame/login/authorisation.h"
 #include "frame/login/password.h"
 #include "frame/menus/grlbotoes.h"
 #include "frame/menus/mainwindow.h"
@@ -347,6 +348,13 @@ void TGrlMUtiliz::ShowSupervisorItems()
     for (QTreeWidgetItem *item : Leaves(MenuAcess->invisibleRootItem())) {
         if (item->isDisabled())
             item->setCheckState(0, chkSuperv->isChecked() ? Qt::Checked : Qt::Unchecked);
+    }
+    for (int row = 0; row < lstOutros->count(); ++row) {
+        QListWidgetItem *item = lstOutros->item(row);
+        if (item->data(RightRole).toInt() != AuthorisationRight)
+            continue;
+        item->setFlags(item->flags().setFlag(Qt::ItemIsEnabled, !chkSuperv->isChecked()));
+        item->setToolTip(chkSuperv->isChecked() ? "Um supervisor tem sempre este direito." : "");
     }
 }
 

@@ -826,12 +826,14 @@ TEST_P(LocalProofTest, TheReplacedDatabaseMayBePutBack)
 {
     const QString file = Backup(Order());
     IssueUpTo(49);
+    InsertRow("DOC_CAB_FORN", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000004}, {"CODIGO_TIPO", SupplierType::Invoice}});
+    InsertRow("OBRAS", {{"ID_EMPRESA", 1}, {"NUMERO", 2026000002}, {"CODIGO_CLIENTE", bakery}});
     const QByteArray replaced = DataNow();
     ask.Expect("Indique o motivo", "Ensaio");
     ASSERT_EQ(RunRestore(file, {acceptingLoss}).end, TRunEnd::Done);
     PutBack(replaced);
     EnterVanishedDocs();
-    EXPECT_FALSE(ReadLossRecord().IsPending());
+    ASSERT_FALSE(ReadLossRecord().IsPending());
     IssueUpTo(50);
 }
 

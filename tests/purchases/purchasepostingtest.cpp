@@ -235,6 +235,56 @@ TEST_F(PurchasePostingTest, TheSamePaperTwiceIsAskedAbout)
     EXPECT_EQ(Outcome(PostPurchase(again, ask)), "ok") << "the house writes it all year";
 }
 
+TEST_F(PurchasePostingTest, APaperIsKnownAgainAfterNewYearAndWithoutItsReference)
+{
+    struct : TScriptedAsk
+    {
+        std::optional<QString> Input(const QString &, const QString &value, int) override { return value; }
+    } reader;
+    const auto typed = [this](TSupplierType type, const QString &reference, const QDate &day, long double price) {
+        TPurchase purchase = Purchase(type, {{repair, 3, price}});
+        purchase.doc.reference = reference;
+        SetIssueDate(purchase, day);
+        return purchase;
+    };
+    Buy(typed(Invoice, "FT 7", {2025, 11, 4}, 20));
+    Buy(typed(Invoice, "", {2026, 2, 10}, 13.37L));
+    Buy(typed(DeliveryGuide, "", {2026, 2, 10}, 13.37L));
+    EXPECT_EQ(Outcome(CancelPurchase(Buy(typed(Invoice, "", {2026, 2, 11}, 13.37L)))), "ok");
+    const char *const sameReference = "com a referência \"ft 7\": nº 2025/000001, de 04-11-2025.\r\rGuardar";
+    const char *const sameTotal =
+        "Já existe um documento deste fornecedor com esta data e este total: nº 2026/000001, de 10-02-2026.\r\rGuardar";
+    const struct
+    {
+        const char *name;
+        TSupplierType type;
+        const char *reference;
+        QDate day;
+        long double price;
+        const char *asked;
+    } cases[] = {
+        {"typed again in January", Invoice, "ft 7", {2026, 1, 7}, 20, sameReference},
+        {"next year's number", Invoice, "FT 7", {2026, 2, 17}, 20, nullptr},
+        {"without a reference", Invoice, " ", {2026, 2, 10}, 13.37L, sameTotal},
+        {"with one", Invoice, "FT 8", {2026, 2, 10}, 13.37L, nullptr},
+        {"another total", Invoice, "", {2026, 2, 10}, 13.38L, nullptr},
+        {"another day", Invoice, "", {2026, 2, 9}, 13.37L, nullptr},
+        {"that of a cancelled one", Invoice, "", {2026, 2, 11}, 13.37L, nullptr},
+        {"a note for all of it", CreditNote, "", {2026, 2, 10}, 13.37L, nullptr},
+        {"a guide, which nobody pays", DeliveryGuide, "", {2026, 2, 10}, 13.37L, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TPurchase purchase = typed(c.type, c.reference, c.day, c.price);
+        if (c.asked)
+            reader.Expect(c.asked, TScriptedAsk::Enter);
+        EXPECT_EQ(Outcome(PostPurchase(purchase, reader)), c.asked ? "" : "ok");
+        EXPECT_EQ(purchase.IsNew(), c.asked != nullptr);
+        if (!c.asked)
+            EXPECT_EQ(Outcome(CancelPurchase(purchase.doc.code)), "ok");
+    }
+}
+
 TEST_F(PurchasePostingTest, SlipsAreAskedAboutBeforeTheyCost)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", hammer}}, {{"STOCK_EXISTENTE", 0}, {"ART_STK_NEG", false}});

@@ -230,7 +230,8 @@ void TFichaArtigoDlg::LoadLookupLists()
     lstIvas->SetChoices({.table = "IVAS",
                          .key = "IVA_ID",
                          .text = VatRateText,
-                         .orderBy = "IVA_TAX, IVA_CODE",
+                         .params = {{"REGIAO", GetCompanyTaxRegion()}},
+                         .orderBy = "IVA_TAX, IIF(IVA_REGION = :REGIAO, 0, 1), IVA_CODE",
                          .menuItem = "TaxasdeIVA1",
                          .pick = [this] { return ChangeVatRate(lstIvas->Key()); }});
     for (TKeyCombo *units : {Unidades, Unidades2})

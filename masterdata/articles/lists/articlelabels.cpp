@@ -56,8 +56,7 @@ QList<TLabelField> PriceFields(const QList<TArticlePrice> &priceLists, TVatView 
     return fields;
 }
 
-// Of the company's first price list.
-TLabelField ShelfPrice(const QList<TArticlePrice> &priceLists)
+TLabelField ShelfPrice()
 {
     const TVatView withVAT = Company().pricesIncludeVAT ? TVatView::AsKept : TVatView::Converted;
     return {.id = ShelfPriceField,
@@ -65,7 +64,7 @@ TLabelField ShelfPrice(const QList<TArticlePrice> &priceLists)
             .kind = "N",
             .size = 10,
             .mask = Company().maskPr,
-            .value = [priceList = priceLists.value(0).priceList, withVAT](const TDataSet &row) {
+            .value = [priceList = PriceListOfNewSales(), withVAT](const TDataSet &row) {
                 return LabelPrice(row, priceList, 1, withVAT);
             }};
 }
@@ -121,6 +120,6 @@ TLabelSet ArticleLabelSet()
     };
     const QList<TArticlePrice> priceLists = LoadPriceLists();
     fields << PriceFields(priceLists, TVatView::AsKept) << Separator(1003)
-           << PriceFields(priceLists, TVatView::Converted) << Separator(1004) << ShelfPrice(priceLists);
+           << PriceFields(priceLists, TVatView::Converted) << Separator(1004) << ShelfPrice();
     return {TemplateGroup::Articles, "Mailing de Artigos", fields, "Etiquetas de Artigos"};
 }

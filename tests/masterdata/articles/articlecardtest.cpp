@@ -6,6 +6,7 @@
 #include "masterdata/articles/card/fichalotedlg.h"
 #include "platform/database/memorydataset.h"
 #include "platform/files/pictures.h"
+#include "printing/settings/preferences.h"
 #include "screens/list/grledicao.h"
 #include "screens/list/listrows.h"
 #include "tests/masterdata/articles/articlefixture.h"
@@ -162,6 +163,35 @@ TEST_F(ArticleCard, EnterTakesTheVatRateThatWasTypedIntoTheOpenList)
     answers.Expect("\"1312345678906\" foi lido, e não foi lançado.");
     ScanInto(&card, "1312345678906");
     EXPECT_TRUE(card.lstIvas->currentText().startsWith("23%")) << "a code is no choice";
+}
+
+TEST_F(ArticleCard, ATypedVatRateIsThatOfTheCompanysRegion)
+{
+    for (const auto &[region, code] : {std::pair(2, "RED2"), std::pair(3, "RED3")}) {
+        SetCompany({{"ESP_FISCAL", region}});
+        TFichaArtigoDlg &card = Open({.mode = TCardMode::New});
+        card.lstIvas->setFocus();
+        QTest::keyClicks(card.lstIvas, "4");
+        EXPECT_EQ(card.lstIvas->currentText().trimmed(), QString("4% (%1)").arg(code));
+    }
+}
+
+TEST_F(ArticleCard, ThePriceThatIsTypedFirstIsThatOfNewSales)
+{
+    const int campaign = AddPriceList("Campanha"), shop = AddPriceList("Loja");
+    const int id = AddArticle("A");
+    for (const auto &[preferred, first] : {std::pair(shop, shop), std::pair(1, 1), std::pair(999, campaign)}) {
+        WritePreferences(AllUsers, {.sales = {.priceList = preferred}});
+        TFichaArtigoDlg &card = Edit(id);
+        TypeCell(card.DBGrid1, 0, TPriceGrid::Price1, QString::number(preferred));
+        card.btGuardar->click();
+        EXPECT_EQ(Price(id, first), preferred);
+    }
+    WritePreferences(AllUsers, {.sales = {.priceList = shop}});
+    QStringList names;
+    for (const TArticlePrice &price : LoadArticlePrices(id))
+        names << price.name;
+    EXPECT_EQ(names, QStringList({"Loja", "Campanha", "Preço de venda"}));
 }
 
 TEST_F(ArticleCard, AKindThatIsRefusedChangesNothing)

@@ -8,6 +8,7 @@
 #include "masterdata/tables/listrecords.h"
 #include "masterdata/tables/referencetables.h"
 #include "printing/defaults/labellayouts.h"
+#include "printing/settings/preferences.h"
 #include "printing/templates.h"
 #include "screens/cards/fieldeditor.h"
 #include "screens/cards/grlfichaalter.h"
@@ -141,7 +142,7 @@ TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)
     AddPriceList("Amigos");
     const int id = AddArticle("A", [](TArticle &article) {
         article.ecoREEEId = article.ecoValorId = AddRecyclingTax("ER", 1, NormalVAT);
-        article.prices[0].SetPrice1(12.3, 2);
+        article.prices[1].SetPrice1(12.3, 2);
     });
     SetColumns(id, {{"NUM_ETIQS", 2}});
     DeleteRow("PRECARIOS", {{"CODIGO_PRECO", id}, {"CODIGO_PRECARIO", missing}});
@@ -170,7 +171,13 @@ TEST_F(ArticleLists, LabelsShowThePriceOfEachListWithTheRecyclingTaxes)
 
 TEST_F(ArticleLists, TheUsualLabelShowsWhatTheCustomerPays)
 {
-    SetColumns(AddArticle("A", [](TArticle &article) { article.prices[0].price1 = 10; }), {{"NUM_ETIQS", 1}});
+    const int summer = AddPriceList("Verão");
+    WritePreferences(AllUsers, {.sales = {.priceList = summer}});
+    const int id = AddArticle("A", [summer](TArticle &article) {
+        for (TArticlePrice &price : article.prices)
+            price.price1 = price.priceList == summer ? 10 : 8;
+    });
+    SetColumns(id, {{"NUM_ETIQS", 1}});
     ASSERT_EQ(std::ranges::count(ArticleLabels().items, ShelfPriceField, &TTemplateItem::fieldId), 1);
     for (const auto &[included, price] : {std::pair(false, "12,30"), std::pair(true, "10,00")}) {
         SetCompany({{"IVA_INC", included}});

@@ -103,6 +103,34 @@ TEST_F(Clients, WhatTheUserAgreesToIsPutRight)
     EXPECT_EQ(stored.delivery.locality, "Tondela");
 }
 
+TEST_F(Clients, GoodsGoToTheCountryOfTheirAddress)
+{
+    const TPartyAddress lyon{"12 rue Mercière", "Lyon", "69002"};
+    const struct
+    {
+        const char *name;
+        TPartyAddress delivery;
+        const char *proposed;
+        const char *stored;
+    } cases[] = {
+        {"no address of its own", {}, "PT", "FR"},
+        {"that of the head office, whose country was put right", lyon, "PT", "FR"},
+        {"a country that somebody chose", lyon, "ES", "ES"},
+        {"a shop in Portugal", {"Rua Direita, 1", "Viseu", "3500-001"}, "PT", "PT"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TClient client = Good();
+        MoveTo(client, "FR");
+        client.office = lyon;
+        client.delivery = c.delivery;
+        client.deliveryCountry = Country(c.proposed);
+        TSameAnswer yes(true);
+        ASSERT_FALSE(CheckClient(client, {}, yes));
+        EXPECT_EQ(client.deliveryCountry, Country(c.stored));
+    }
+}
+
 TEST_F(Clients, CertifiedDocumentsLockTheIdentity)
 {
     const struct

@@ -266,6 +266,9 @@ TEST_F(CompanyTest, ASaveNamesWhatItsChangesDoNotReach)
         {"another default rate", false, false, 10, 3, "N", year, articles},
         {"than that of no article", false, false, 2, 10, "N", year, {}},
         {"both", false, true, 10, 3, "N", year, series + "\r\r" + articles},
+        {"out of the small businesses' exemption", false, false, 13, 3, "N", year,
+         "Se a empresa deixou o regime de isenção, elimine a taxa dele em \"Tabelas\\Artigos\\Taxas de I.V.A.\", quando"
+         " nenhum artigo a tiver. Até lá, as avenças e os documentos duplicados continuam sem IVA, sem aviso."},
     };
     const int id =
         ReadValue("INSERT INTO DOC_SERIES (SRS_ID_EMPRESA, SRS_CODIGO, SRS_TIPO) VALUES (1, '50', 2) RETURNING SRS_ID")

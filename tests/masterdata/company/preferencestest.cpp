@@ -1,5 +1,6 @@
 #include "frame/data/rows.h"
 #include "frame/start/session.h"
+#include "frame/users/users.h"
 #include "masterdata/company/docposcfgdlg.h"
 #include "tests/support/picture.h"
 #include "tests/support/screentest.h"
@@ -43,6 +44,25 @@ TEST_F(PreferencesTest, SavingKeepsWhatTheUserCannotChange)
     Save(form);
     EXPECT_EQ(ReadPreferences(1).sales.seller, 0);
     EXPECT_EQ(ReadPreferences(1).purchases.updatedPriceList, TPurchasePreferences::AllPriceLists);
+}
+
+TEST_F(PreferencesTest, ASaveNamesWhoseSalesGoOnAsBefore)
+{
+    const auto told = [this](int user) {
+        TDocPosCfgDlg form;
+        form.show();
+        form.cbUtilizador->setCurrentIndex(form.cbUtilizador->findData(user));
+        Save(form);
+        return answers.Heard().last();
+    };
+    EXPECT_FALSE(told(AllUsers).contains("Têm")) << "nobody has any";
+    EXPECT_FALSE(told(1).contains("Vale")) << "there is nobody else";
+    const int rui = AddUser({.companyId = 1, .name = "Rui", .login = "rui"}, "x");
+    AddUser({.companyId = 1, .name = "Ana", .login = "ana"}, "x");
+    EXPECT_TRUE(
+        told(rui).contains("Configuração guardada.\n\nVale só para este utilizador. Para os outros, escolha"
+                           " \"<Todos>\", repita lá as alterações e guarde."));
+    EXPECT_TRUE(told(AllUsers).contains("Têm preferências próprias, que contam primeiro: Rui, Supervisor"));
 }
 
 TEST_F(PreferencesTest, AUserWhoIsNotListedEditsEverybodys)

@@ -1,3 +1,4 @@
+#include "purchases/form/etiq2std.h"
 #include "reports/labels/barrasdlg.h"
 #include "reports/labels/maildlg.h"
 #include "tests/printing/printed.h"
@@ -150,6 +151,18 @@ TEST_F(LabelsTest, QueueKeepsWholeReferencesAndFinishedLines)
 
     SetCurrentUser(2);
     EXPECT_FALSE(TBarrasDlg().btEliminar->isEnabled());
+}
+
+TEST_F(LabelsTest, BeginWithThePricesOfNewSales)
+{
+    for (const char *name : {"Campanha", "Verão"}) {
+        const int list = InsertRow("PRECARIO", {{"ID_EMPRESA", 1}, {"PRECO_DESCRICAO", name}}, "ID_PRECO");
+        for (const int preferred : {1, list}) {
+            WritePreferences(AllUsers, {.sales = {.priceList = preferred}});
+            EXPECT_EQ(TBarrasDlg().DESC_PRECO1->Key(), preferred) << name;
+            EXPECT_EQ(TEtiq2Std({}, nullptr).Precario->currentData(), preferred) << name;
+        }
+    }
 }
 
 TEST_F(LabelsTest, TellsBeforePrintingWhatWillNotScan)

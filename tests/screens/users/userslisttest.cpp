@@ -115,6 +115,34 @@ TEST_F(UsersList, CardWithholdsWhatIsNotTicked)
     EXPECT_TRUE(MenuItemEnabled("Clientes1"));
 }
 
+TEST_F(UsersList, WhatASupervisorAlwaysMayDoIsNotTakenFromHim)
+{
+    Open([this](TGrlEdicao &list) {
+        answers.Expect("Utilizadores [Novo]", [](QWidget *window) {
+            auto *card = static_cast<TGrlMUtiliz *>(window);
+            card->ftcAcessos->setCurrentIndex(2);
+            QListWidgetItem *right =
+                card->lstOutros->findItems("Autorizar operações restritas", Qt::MatchExactly).at(0);
+            const auto click = [card, right] {
+                card->lstOutros->scrollToItem(right);
+                const QRect row = card->lstOutros->visualItemRect(right);
+                QTest::mouseClick(card->lstOutros->viewport(), Qt::LeftButton, {},
+                                  {row.left() + row.height() / 2, row.center().y()});
+            };
+            click();
+            EXPECT_EQ(right->checkState(), Qt::Checked);
+            EXPECT_EQ(right->toolTip(), "Um supervisor tem sempre este direito.");
+            SavePicture(card, "usercard-supervisor");
+            card->chkSuperv->click();
+            click();
+            EXPECT_EQ(right->checkState(), Qt::Unchecked);
+            EXPECT_EQ(right->toolTip(), "");
+            card->close();
+        });
+        list.btNovo->click();
+    });
+}
+
 TEST_F(UsersList, WhoIsOnDocumentsKeepsTheNameButNotTheLogin)
 {
     onDocuments = ana;
