@@ -853,6 +853,16 @@ TEST_F(SaleForm, InJanuaryTheSeriesThatHasItsCodeComesFirst)
     answers.Expect("Série (02), Ano (2027)");
     EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
 
+    FakeMainWindow window;
+    window.MainMenu()->addAction("Séries de faturação")->setObjectName("Seriesdefaturacao1");
+    answers.Expect("Série (02), Ano (2027)", "Sim");
+    answers.Expect("Séries de faturação", [](QWidget *list) {
+        const TListRows &rows = *static_cast<TGrlEdicao *>(list)->QueryEdicao;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return rows.Value("SRS_CODIGO") == "02"; }));
+        list->close();
+    });
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+
     const int newSeries = AddSeries("03", SeriesKind::Normal);
     Register(newSeries, ClientType::Invoice, 2027);
     EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, newSeries);
