@@ -1191,11 +1191,15 @@ TEST_F(SaleForm, APriceListThatIsChosenLateSaysThatTheLinesKeepTheirPrices)
 TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
 {
     AddClient("Quiosque da Praça");
-    New();
-    Type(form->party->NIF, "502011475");
-    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "quios\n"); });
-    answers.Expect("O NIF 502011475 ");
-    form->party->btnEntidade->click();
+    AddClient("Tasca do Cais", "123456789");
+    const QString invalid = "Detetado NIF inválido.\n\nO documento vai ser emitido com o NIF de consumidor final.";
+    for (const auto &[client, before] : {std::pair("quios\n", QString()), {"tasca\n", invalid + "\n\n"}}) {
+        New();
+        Type(form->party->NIF, "502011475");
+        answers.Expect("Seleção de Cliente", [client](QWidget *selection) { TypeInto(selection, client); });
+        answers.Expect(before + "O NIF 502011475 ");
+        form->party->btnEntidade->click();
+    }
     answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
     form->party->btnEntidade->click();
 }
