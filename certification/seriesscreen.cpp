@@ -130,7 +130,7 @@ static void ShowRegistrations(int seriesId, const QString &title)
     list->ShowModal();
 }
 
-void ShowSeries()
+void ShowSeries(int series)
 {
     auto *list = new TGrlEdicao(QApplication::activeWindow());
     const QString company = QString::number(CurrentCompanyId());
@@ -174,6 +174,9 @@ void ShowSeries()
                                                       + list->QueryEdicao->Value("SRS_CODIGO").toString() + " na AT");
                         }),
                         .glyph = ResGlyph("list")});
+    // Once it stands.
+    if (series != 0)
+        QTimer::singleShot(0, list, [list, series] { list->QueryEdicao->GoToKey("SRS_ID", series); });
     list->ShowModal();
 }
 

@@ -4,7 +4,8 @@
 #include <QString>
 
 // "Séries de faturação": the company's series, their registrations at the tax authority, and the registration itself.
-void ShowSeries();
+// It opens at that series; 0 = the first one.
+void ShowSeries(int series = 0);
 
 // At start-up: series of last year that still have no registration for this one.
 void CheckYearSeriesRegistrations();

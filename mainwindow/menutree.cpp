@@ -298,7 +298,7 @@ std::span<const TMenuEntry> MainMenuTree()
         {1, "Log administrativo", "Logadministrativo1", Do(ShowAdminLog)},
         {1, "Proteção de dados (RGPD)", "RGPD1", Do([] { RunDataProtectionApp("1"); })},
         {1, "Configurações diversas", "Configuraesdiversas1"},
-        {2, "Séries de faturação", "Seriesdefaturacao1", Do(ShowSeries)},
+        {2, "Séries de faturação", "Seriesdefaturacao1", Do([] { ShowSeries(); })},
         {2, "Preferências de faturação", "PreferenciasdeFacturao1", Do([] { TDocPosCfgDlg().ShowModal(); })},
         {2, "Parametrização", "Parametrizao1", Do([] { TParamDocDlg().ShowModal(); })},
         {2, "Parametrização de documentos", "Parametrizaodedocumentos1",

@@ -33,6 +33,13 @@ void FitToArticle(const TSale &sale, TDocLine &line)
 
 TVerdict FitTypedLine(const TSale &sale, TDocLine &line, const TDocLine &before)
 {
+    if (line.quantity < 0 && !IsImportedLine(sale, line)) {
+        line.quantity = -line.quantity;
+        return TRefusal{"A quantidade não pode ser negativa: a linha fica com " + QuantityText(line.quantity)
+                            + ".\r\rPara descontar um sinal, um vale ou uma retoma, escreva o valor negativo."
+                            + "\r\rMercadoria devolvida só volta ao stock com uma nota de crédito ou de devolução.",
+                        "QUANTIDADE"};
+    }
     if (line.article == 0)
         return {};
     TDocLine fitted = line;

@@ -227,12 +227,15 @@ void Carrega_Cliente(TSale &sale, int code, TAsk &ask)
                    card.officeCountry != 0 ? card.officeCountry : delivery.country};
 
     const auto names = [](const QString &number) { return !number.isEmpty() && number != FinalConsumerNIF; };
-    if (sale.IsNew() && names(typed) && !names(doc.taxNumber))
-        ask.Tell("O NIF " + typed + " não sai no documento: a ficha de \"" + doc.name
-                 + "\" não tem um NIF válido.\r\rEscreva-o na ficha e volte a escolher o cliente. Se ele veio de um"
-                 + " documento importado, cancele e volte a importar.");
-    else if (sale.IsNew() && doc.taxNumber == FinalConsumerNIF && card.taxNumber.trimmed() != FinalConsumerNIF)
-        ask.Tell("Detetado NIF inválido.\r\rO documento vai ser emitido com o NIF de consumidor final.");
+    QStringList warnings;
+    if (doc.taxNumber == FinalConsumerNIF && card.taxNumber.trimmed() != FinalConsumerNIF)
+        warnings << "Detetado NIF inválido.\r\rO documento vai ser emitido com o NIF de consumidor final.";
+    if (names(typed) && !names(doc.taxNumber))
+        warnings << "O NIF " + typed + " não sai no documento: a ficha de \"" + doc.name
+                        + "\" não tem um NIF válido.\r\rEscreva-o na ficha e volte a escolher o cliente. Se ele veio de"
+                        + " um documento importado, cancele e volte a importar.";
+    if (sale.IsNew() && !warnings.isEmpty())
+        ask.Tell(warnings.join("\r\r"));
     if (IsOverLimit(sale, card.creditState)) {
         ask.Tell("O limite de crédito foi excedido em "
                  + FormatMask(Company().mask1, card.creditInUse - card.creditLimit) + '!');

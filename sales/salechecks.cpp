@@ -107,7 +107,9 @@ static TVerdict CheckTotals(const TClientDoc &doc)
         {!IsBelowAmountLimit(totals.gross.second), "\"Total Ilíquido 2\" superior ao permitido!"},
         {doc.lines.rows.empty(), "O documento tem de ter pelo menos uma linha associada!"},
         {Plain(quantity) <= 0, "O documento tem de ter quantidade total superior a zero"},
-        {negativeVAT, "Os valores de IVA por taxa têm de ser superiores ou iguais a zero"},
+        {negativeVAT,
+         "Os valores de IVA por taxa têm de ser superiores ou iguais a zero\r\r"
+         "Na linha com valor negativo, escolha o IVA dos artigos a que ela se refere."},
     };
     for (const auto &[broken, text] : rules) {
         if (broken)
@@ -158,16 +160,35 @@ static bool IsPaidLater(const TSale &sale)
     return sale.doc.dueDate > sale.doc.issueDate && Plain(sale.doc.totals.total.first) != 0;
 }
 
+// In January, last year's are offered too.
+static TVerdict CheckUsableSeries(const TSale &sale)
+{
+    const std::vector<TSeries> &offered = sale.series.offered;
+    if (offered.empty())
+        return CheckSeriesChosen(sale.series, sale.Type(), sale.WorkDay);
+    const auto lacksCode = [&sale](const TSeries &series) {
+        return LacksThisYearsCode(series.id, sale.Type(), sale.WorkDay);
+    };
+    return std::ranges::all_of(offered, lacksCode)
+               ? CheckSeriesRegistration(sale.Type(), offered.front().id, sale.WorkDay)
+               : TVerdict();
+}
+
 static TRefusal TurnIntoInvoice(TSale &sale, bool isPaid, TAsk &ask)
 {
     if (const TVerdict refusal = CheckRightToInvoice())
         return *refusal;
     if (sale.doc.client == 0)
         return {"É necessário indicar o cliente da Fatura.", "btnEntidade"};
-    sale.doc.type = ClientType::Invoice;
+    TSale invoice = sale;
+    invoice.doc.type = ClientType::Invoice;
+    LoadSaleSeries(invoice, ask);
+    // It could neither be issued nor turned back.
+    if (const TVerdict refusal = CheckUsableSeries(invoice))
+        return {refusal->text + "\r\rO documento continua \"Fatura Simplificada\"."};
+    sale = std::move(invoice);
     sale.settleAtIssue = sale.OffersSettlement() && isPaid;
     RefreshCredit(sale);
-    LoadSaleSeries(sale, ask);
     // What it was until now counts as paid.
     const QString payment = sale.OffersSettlement() && !sale.settleAtIssue
                                 ? "\r\rFica por liquidar: se já foi paga, marcar \"Liquidar ao emitir\"."
@@ -205,7 +226,8 @@ static TVerdict CheckSimplifiedDueDate(TSale &sale, TAsk &ask)
         return {};
     const auto becomesInvoice = ask.ConfirmOrCancel(
         "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em " + DateText(sale.doc.dueDate)
-        + ": não conta como dívida do cliente. Se ele só paga depois, emitir Fatura, em alternativa?");
+        + ": não conta como dívida do cliente. Se ele só paga depois, emitir Fatura, em alternativa?"
+        + "\r\rSe paga sempre logo, escolher \"Pronto pagamento\" na ficha dele.");
     if (!becomesInvoice)
         return TRefusal();
     return *becomesInvoice ? TurnIntoInvoice(sale, false, ask) : TVerdict();

@@ -235,8 +235,8 @@ TVerdict CheckSaleLine(TSale &sale, TDocLine &line, TLineAsk &ask, TTypedPrice t
             return refusal;
         CompleteWithholding(line, ask);
     }
-    // A tax or a text has no discounts of its own, and would make the next line forget those to repeat.
-    if (!line.IsEcoTax() && !line.IsText()) {
+    // A tax, a text or a deposit has no discounts of its own, and would make the next line forget those to repeat.
+    if (!line.IsEcoTax() && !line.IsText() && line.price.first >= 0) {
         for (size_t i = 0; i < line.discounts.size(); ++i)
             sale.discounts[i].percent = line.discounts[i];
     }

@@ -10,10 +10,11 @@
 
 static std::optional<bool> AskRegime(QWidget *owner)
 {
+    const GrlButton enter = UsesCashVAT(ServerNow().date()) ? gbEnterNo : gbYes;
     const int answer = ShowGrlMessage(
         "Documentos emitidos em regimes diferentes necessitam de ser liquidados em recibos de regimes diferentes.\r\r"
         "Escolher o regime a liquidar:\rSim - Normal.\rNão - RIC (IVA de caixa).",
-        GrlKind::Warning, gbYes | gbNo | gbCancel, {.owner = owner});
+        GrlKind::Warning, gbYes | gbNo | gbCancel | enter, {.owner = owner});
     return answer == mrCancel ? std::nullopt : std::optional(answer == mrNo);
 }
 

@@ -45,6 +45,17 @@ static TVerdict CheckTotal(const TReceiptDraft &draft)
     return {};
 }
 
+// What the client's credit entries have more than his debit entries.
+static long double CreditInAccount(int client)
+{
+    const QVariant credit = ReadValue(
+        "SELECT SUM(IIF(CODIGO_TIPO = :CREDITO, VALOR_TOTAL1, -VALOR_TOTAL1)) FROM DOC_CAB_CLI"
+        " WHERE CODIGO_CLIENTE = :CLIENTE AND CODIGO_ESTADO <> :ANULADO AND CODIGO_TIPO + 0 IN "
+            + SQLList({ClientType::CreditEntry, ClientType::DebitEntry}),
+        {{"CREDITO", ClientType::CreditEntry}, {"CLIENTE", client}, {"ANULADO", DocState::Cancelled}});
+    return VarRound(credit.toDouble(), Company().mask1);
+}
+
 static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
 {
     const bool listed = draft.singleDoc == 0;
@@ -57,6 +68,10 @@ static TVerdict ConfirmSettlement(TReceiptDraft &draft, TAsk &ask)
         summary +=
             "\r\rAtenção: há documentos com 12 meses ou mais, cujo IVA já era devido sem recibo. Emita primeiro a "
             "sua retificação de RIC.";
+    if (const long double credit = listed ? CreditInAccount(draft.header.client) : 0; credit > 0)
+        summary += "\r\rA conta tem " + Money(credit)
+                   + " em lançamentos a crédito, que os recibos não abatem. Se este total inclui um adiantamento, lance"
+                   + " depois o mesmo valor em \"Débito\", ou conta duas vezes.";
     if (listed && !ask.Confirm("Liquidar os documentos da lista, pelos valores indicados?\r\r" + summary))
         return TRefusal{};
     if (draft.Total() != 0 || draft.header.type == ClientType::Compensation)

@@ -1,6 +1,7 @@
 #include "sales/form/salecommands.h"
 
 #include "certification/series.h"
+#include "certification/seriesscreen.h"
 #include "frame/company/numbering.h"
 #include "frame/links.h"
 #include "frame/menus/mainwindow.h"
@@ -28,7 +29,7 @@ static int ShowSaleForm(TSale sale, QWidget *owner)
     return form.ShowModal() == mrOk ? form.Sale().doc.code : 0;
 }
 
-bool OfferSeries(const QString &problem, TAsk &ask)
+bool OfferSeries(const QString &problem, TAsk &ask, int series)
 {
     static constexpr char SeriesItem[] = "Seriesdefaturacao1";
     const QString suspended = SuspendedSeriesText();
@@ -38,7 +39,7 @@ bool OfferSeries(const QString &problem, TAsk &ask)
         ask.Tell(problem);
     if (!canOpen || !ask.Confirm(problem + "\r\rAbrir agora as séries de faturação?"))
         return false;
-    TMainWindow::Current()->ClickMenuItem(SeriesItem);
+    ShowSeries(series);
     return true;
 }
 
@@ -48,7 +49,7 @@ bool HasThisYearsSeries(const TSeriesChoice &choice, TClientType type, const QDa
     if (!choice.Chosen() || !lacksCode(*choice.Chosen()))
         return true;
     // One of another kind may be wanted all the same.
-    return !OfferSeries(CheckSeriesRegistration(type, choice.chosenId, today)->text, ask)
+    return !OfferSeries(CheckSeriesRegistration(type, choice.chosenId, today)->text, ask, choice.chosenId)
            && !std::ranges::all_of(choice.offered, lacksCode);
 }
 

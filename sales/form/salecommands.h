@@ -10,8 +10,9 @@ int ShowStoredSale(int code, TSaleMode mode, QWidget *owner);
 // Only asks for the code that a guide was given in the portal or by telephone.
 int TypeTransportCode(int code, QWidget *owner);
 
-// Tells the problem with the series, and opens their list where the user may and wants to. Answers whether he did.
-bool OfferSeries(const QString &problem, TAsk &ask);
+// Tells the problem with the series, and opens their list where the user may and wants to: at the one that it names, if
+// any. Answers whether he did.
+bool OfferSeries(const QString &problem, TAsk &ask, int series = 0);
 // Before anything is typed in vain: in January the chosen series may lack its code. False when the user goes to
 // register it, or has no other.
 bool HasThisYearsSeries(const TSeriesChoice &choice, TClientType type, const QDate &today, TAsk &ask);

@@ -107,6 +107,14 @@ static void SellAgain(const TSale &sale, TDocLine &line)
         SetListPrice(sale, line, sale.doc.lines.pricing.InBoth(listed->price1));
 }
 
+// A deposit, a voucher or a trade-in counts in full. Goods that come back at their price do with its discount.
+static void DropProposedDiscount(const TSale &sale, TDocLine &line)
+{
+    const auto listed = line.article == 0 ? std::nullopt : LoadArticlePrice(line.article, sale.priceList);
+    if ((!listed || listed->price1 == 0) && line.discounts == NewSaleLine(sale).discounts)
+        line.discounts = {};
+}
+
 // A description alone is a remark. A price or a quantity makes it something that is sold.
 bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int role)
 {
@@ -125,6 +133,8 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
         line.quantity = 1;
     else if (!begins && cell.column() == VAT)
         line = WithRate(m_sale, before, line.vat);
+    if (line.price.first < 0 && before.price.first >= 0)
+        TellFailureOf(m_form, [&] { DropProposedDiscount(m_sale, line); });
     // Text keeps no rate. Left so, the line would pass for an exempt one.
     if (wasText && !line.IsText() && line.vat == TLineVAT()) {
         TellFailureOf(m_form, [&] {
@@ -144,18 +154,17 @@ TVerdict TSaleLineModel::PutLine(int row, const TDocLine &line, TTypedPrice type
         return ChangeReason(m_sale, row,
                             line.description.mid(QString(ReasonOpening).size()).trimmed().left(LongestReason));
     TDocLine fitted = line;
-    if (HasLine(row)) {
-        if (const TVerdict refusal = FitTypedLine(m_sale, fitted, m_sale.doc.lines.rows[size_t(row)])) {
-            // A lowered discount counts at once: the total is read out to the client before the line is left.
-            if (fitted.discounts != line.discounts && !fitted.IsText()) {
-                if (const TVerdict another = PutSaleLine(m_sale, row, fitted, m_ask, typed))
-                    return another;
-                fitted = m_sale.doc.lines.rows[size_t(row)];
-                Q_EMIT LinesChanged();
-            }
-            SetLine(row, fitted, typed);
-            return refusal;
+    const TDocLine before = HasLine(row) ? m_sale.doc.lines.rows[size_t(row)] : TDocLine();
+    if (const TVerdict refusal = FitTypedLine(m_sale, fitted, before)) {
+        // A number that was mended counts at once: the total is read out to the client before the line is left.
+        if ((fitted.discounts != line.discounts || fitted.quantity != line.quantity) && !fitted.IsText()) {
+            if (const TVerdict another = PutSaleLine(m_sale, row, fitted, m_ask, typed))
+                return another;
+            fitted = m_sale.doc.lines.rows[size_t(row)];
+            LinesAppended();
         }
+        SetLine(row, fitted, typed);
+        return refusal;
     }
     return PutSaleLine(m_sale, row, line, m_ask, typed);
 }

@@ -153,6 +153,12 @@ TVerdict StoreWorkSheet(TWorkSheet &sheet, const TWorkSheet &loaded, TSheetStep 
 {
     if (sheet.client == 0)
         return TRefusal{"Indicar Cliente", "FlatButton1"};
+    const bool closes = step == TSheetStep::Close || (step == TSheetStep::Save && sheet.checked);
+    if (closes && sheet.hasLabour && sheet.labourQuantity == 0 && sheet.labourPrice.first != 0)
+        return TRefusal{
+            "A mão de obra tem valor mas não tem quantidade, e assim não seria cobrada.\r\r"
+            "Indique a quantidade (1 para um preço fixo), ou tire o visto de \"Mão de obra\".",
+            "edQuantidade"};
     TPostingLocks locks{.workSheets = {sheet.code}, .named = NamedAnew(sheet, loaded, clientName)};
     if (sheet.IsNew())
         locks.numbering = {ClientType::WorkSheet};

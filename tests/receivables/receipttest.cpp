@@ -124,6 +124,36 @@ TEST_F(Receipts, NetsCreditNotesAndItsCancellationLeavesAllAsItWas)
     EXPECT_EQ(CheckDocSeal(code), SealState::Intact);
 }
 
+TEST_F(Receipts, CreditThatNoReceiptTakesOffIsTold)
+{
+    const QString question = "Liquidar os documentos da lista, pelos valores indicados?\r\rDocumentos: 1\rTotal: ";
+    const auto enter = [](TClientType type, long double amount, int client) {
+        TAccountEntry entry{type, client, "Adiantamento", ServerNow().date(), amount};
+        EXPECT_EQ(Outcome(PostAccountEntry(entry)), "ok");
+        return entry.code;
+    };
+    const auto said = [&] {
+        Charge(Invoice, 61.5);
+        ask.Expect(question);
+        Save(NewReceipt({.client = garage}, ask).value());
+        return ask.heard.last().mid(question.size()).toStdString();
+    };
+    EXPECT_EQ(said(), "61,50 €");
+    enter(CreditEntry, 500, bakery);
+    enter(DebitEntry, 20.2, garage);
+    EXPECT_EQ(said(), "61,50 €");
+    const int advance = enter(CreditEntry, 170.5, garage);
+    EXPECT_EQ(
+        said(),
+        "61,50 €\r\rA conta tem 150,30 € em lançamentos a crédito, que os recibos não abatem. Se este total inclui"
+        " um adiantamento, lance depois o mesmo valor em \"Débito\", ou conta duas vezes.");
+    enter(DebitEntry, 150.3, garage);
+    EXPECT_EQ(said(), "61,50 €");
+    enter(CreditEntry, 10, garage);
+    ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_ESTADO = 6 WHERE CODIGO_DOCUMENTO = :CREDITO", {{"CREDITO", advance}});
+    EXPECT_EQ(said(), "61,50 €") << "cancelled";
+}
+
 TEST_F(Receipts, ATypeOutsideTheAccountMovesNoCredit)
 {
     ExecSQL("UPDATE TIPOS_DOCUMENTO SET CC = 'N' WHERE CODIGO_TIPO = 3");

@@ -172,7 +172,8 @@ TEST_F(ReceiptWindow, TheRegimeIsAskedAndARectificationTakesInYoungerDocuments)
     Sell();
     answers.Expect("regimes diferentes", "Cancelar");
     EXPECT_EQ(IssueReceipt(garage, 0, nullptr), 0);
-    answers.Expect("regimes diferentes", "Não");
+    // Enter means the company's own.
+    answers.Expect("regimes diferentes");
     answers.Expect("Recibo", [](QWidget *shown) {
         EXPECT_EQ(static_cast<TDocPagDlg *>(shown)->pSerie->lstSerie->currentText(), "I03-IVA de caixa");
         shown->close();

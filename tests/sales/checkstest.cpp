@@ -47,7 +47,9 @@ TEST_F(SaleChecks, RefusesWhatCannotBeIssued)
         {Draft(Invoice, bakery, {{hammer, 10, 1e9}}), "\"Total do documento\" superior ao permitido!"},
         {Draft(Invoice, bakery, {{hammer, 10, 1e9, 50}}), "\"Total Ilíquido\" superior ao permitido!"},
         {changed(invoice, [](TSale &s) { s.doc.lines.pricing.exchangeRate = 1e9; }), "\"Total do documento 2\""},
-        {Draft(Invoice, bakery, {{hammer}, {bread, 1, -1}}), "IVA por taxa"},
+        {Draft(Invoice, bakery, {{hammer}, {bread, 1, -1}}),
+         "IVA por taxa têm de ser superiores ou iguais a zero\r\r"
+         "Na linha com valor negativo, escolha o IVA dos artigos a que ela se refere."},
         {Draft(Invoice, bakery, {{hammer, 3, 0.1}, {hammer, 1, -0.3}}), "ok"},
         {Draft(CashSale, 0, {{hammer}}), "só pode ser emitido até 31"},
         {changed(Draft(DeliveryGuide, 0, {{hammer}}), [](TSale &s) { s.doc.transportStart.setDate({2026, 3, 1}); }),
@@ -149,7 +151,8 @@ TEST_F(SaleChecks, WhatASimplifiedInvoiceWouldCountAsPaidBecomesAnInvoiceThatIsO
     ASSERT_TRUE(SetWorkstationSetting("ModeloFactura", QString::number(int(TPrintModel::TemplatesSettledAtIssue))));
     const QString question =
         "A \"Fatura Simplificada\" fica paga ao emitir, embora vença em 01-04-2026: não conta como dívida do cliente."
-        " Se ele só paga depois, emitir Fatura, em alternativa?";
+        " Se ele só paga depois, emitir Fatura, em alternativa?\r\r"
+        "Se paga sempre logo, escolher \"Pronto pagamento\" na ficha dele.";
     TSale sale = Draft(SimplifiedInvoice, garage, {{hammer, 2}});
     ask.Expect(question, TScriptedAsk::Cancel);
     EXPECT_EQ(Outcome(IssueSale(sale, ask)), "");
@@ -177,6 +180,35 @@ TEST_F(SaleChecks, WhatASimplifiedInvoiceWouldCountAsPaidBecomesAnInvoiceThatIsO
     };
     for (const auto &[name, one] : unasked)
         EXPECT_EQ(Checked(one), "ok") << name;
+}
+
+TEST_F(SaleChecks, ASimplifiedInvoiceStaysOneWhereNoSeriesTakesInvoices)
+{
+    const struct
+    {
+        const char *name;
+        const char *series;
+        const char *said;
+    } cases[] = {
+        {"last year's code", "UPDATE SERIES_VAL SET SRSV_ANO = 2025 WHERE SRSV_CODIGO_TIPO = 1", "Ano (2026)"},
+        {"none at all", "DELETE FROM SERIES_VAL WHERE SRSV_CODIGO_TIPO = 1", "falta o de \"Fatura\"."},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ExecSQL(c.series);
+        TSale sale = Draft(SimplifiedInvoice, garage, {{hammer, 15}});
+        for (const bool forItsTotal : {true, false}) {
+            ask.Expect("ultrapassa os 100€", forItsTotal ? TScriptedAsk::Yes : TScriptedAsk::No);
+            if (!forItsTotal)
+                ask.Expect("embora vença em");
+            EXPECT_THAT(Outcome(IssueSale(sale, ask)),
+                        testing::AllOf(HasSubstr(c.said),
+                                       testing::EndsWith("\r\rO documento continua \"Fatura Simplificada\".")));
+        }
+        ask.Expect("ultrapassa os 100€", TScriptedAsk::No);
+        ask.Expect("embora vença em", TScriptedAsk::No);
+        EXPECT_EQ(Stored(Issue(sale)).type, SimplifiedInvoice);
+    }
 }
 
 TEST_F(SaleChecks, AnInvoiceThatTheSettingsCallPaidBeforeItIsDueIsNamed)

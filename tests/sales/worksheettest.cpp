@@ -90,6 +90,32 @@ TEST_F(WorkSheets, PassThroughTheirStates)
     EXPECT_EQ(sheet.lines[1].description, "Portagem");
 }
 
+TEST_F(WorkSheets, LabourThatWouldNotBeChargedClosesNoSheet)
+{
+    TWorkSheet sheet = Draft();
+    sheet.hasLabour = true;
+    sheet.labourPrice = {75, 75};
+    TFolhadeObraDlg card(Store(sheet), false, nullptr);
+    card.show();
+    const QString refusal =
+        "A mão de obra tem valor mas não tem quantidade, e assim não seria cobrada.\n\n"
+        "Indique a quantidade (1 para um preço fixo), ou tire o visto de \"Mão de obra\".";
+    answers.Expect("Dar a obra por terminada?", "Sim");
+    answers.Expect(refusal);
+    card.btTerminar->click();
+    EXPECT_EQ(card.focusWidget(), card.edQuantidade);
+    card.chkConferida->setChecked(true);
+    answers.Expect(refusal);
+    card.btGuardar->click();
+    card.edQuantidade->SetValue(1);
+    card.btGuardar->click();
+    EXPECT_EQ(LoadWorkSheet(card.Sheet().code).value().state, "Fechada");
+
+    sheet.checked = true;
+    sheet.labourPrice = {};
+    EXPECT_EQ(Store(sheet).state, "Fechada") << "labour that costs nothing";
+}
+
 TEST_F(WorkSheets, AFailureStoresNothingAndHoldsNoLock)
 {
     TWorkSheet sheet = Draft();

@@ -153,15 +153,20 @@ TEST_F(SelectionTest, FindsArticlesAndTheirLots)
 TEST_F(SelectionTest, ProposesTheLotThatHasToGoFirst)
 {
     const int wine = AddArticle(1, "VINHO", "Vinho");
+    const QDate today = ServerNow().date();
     const struct
     {
         const char *name;
         const char *properties;
         int held;
         QDate bestBefore;
-    } lots[] = {{"empty", "Lote Firme", 0, {}},        {"sold out", "Tinto", 0, {2026, 4, 1}},
-                {"without a date", "Branco", 3, {}},   {"later", "Tinto", 9, {2027, 1, 1}},
-                {"sooner", "Tinto", 1, {2026, 12, 1}}, {"nameless", "Lote Firme", 5, {}}};
+    } lots[] = {{"empty", "Lote Firme", 0, {}},
+                {"sold out", "Tinto", 0, today.addDays(-40)},
+                {"without a date", "Branco", 3, {}},
+                {"later", "Tinto", 9, today.addDays(30)},
+                {"sooner", "Tinto", 1, today},
+                {"nameless", "Lote Firme", 5, {}},
+                {"expired", "Tinto", 7, today.addDays(-1)}};
     for (const auto &lot : lots) {
         InsertRow("LOTES_DUMP", {{"ID_ARTIGO", wine},
                                  {"REFERENCIA_LOTE", lot.name},
@@ -170,8 +175,8 @@ TEST_F(SelectionTest, ProposesTheLotThatHasToGoFirst)
                                  {"LOTE_VAL8", lot.bestBefore}});
     }
     TSelectionQuery search{.mode = SelMode::Articles, .companyId = 1, .text = "vin"};
-    const QStringList expected{"sooner Tinto",        "later Tinto",    "without a date Branco",
-                               "nameless Lote Firme", "sold out Tinto", "empty Lote Firme"};
+    const QStringList expected{"sooner Tinto",  "later Tinto",    "without a date Branco", "nameless Lote Firme",
+                               "expired Tinto", "sold out Tinto", "empty Lote Firme"};
     EXPECT_EQ(Found(search, "LOTE_ALL"), expected);
     search.order = "2 DESC";
     EXPECT_EQ(Found(search, "LOTE_ALL"), expected);

@@ -570,8 +570,9 @@ TEST_F(SaleForm, TheTotalIsThatOfTheInvoiceWhateverIsBeingTyped)
         int column;
         const char *keys;
         double total;
-    } cases[] = {{Quantity, "0", 2.12},   {Quantity, "0\n", 2.12},  {Quantity, "2", 2.12 + 24.6}, {Price1, "1", 8.27},
-                 {Discount1, "5", 60.55}, {Discount1, "50", 57.47}, {VAT, "6", 2.12 + 53}};
+    } cases[] = {{Quantity, "0", 2.12},         {Quantity, "0\n", 2.12}, {Quantity, "2", 2.12 + 24.6},
+                 {Quantity, "-3", 2.12 + 36.9}, {Price1, "1", 8.27},     {Discount1, "5", 60.55},
+                 {Discount1, "50", 57.47},      {VAT, "6", 2.12 + 53}};
     for (const auto &c : cases) {
         SCOPED_TRACE(std::string(c.keys) + " in column " + std::to_string(c.column));
         GoTo(1, c.column);
@@ -852,6 +853,16 @@ TEST_F(SaleForm, InJanuaryTheSeriesThatHasItsCodeComesFirst)
     answers.Expect("Série (02), Ano (2027)");
     EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
 
+    FakeMainWindow window;
+    window.MainMenu()->addAction("Séries de faturação")->setObjectName("Seriesdefaturacao1");
+    answers.Expect("Série (02), Ano (2027)", "Sim");
+    answers.Expect("Séries de faturação", [](QWidget *list) {
+        const TListRows &rows = *static_cast<TGrlEdicao *>(list)->QueryEdicao;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return rows.Value("SRS_CODIGO") == "02"; }));
+        list->close();
+    });
+    EXPECT_EQ(WriteNewSale(ClientType::Invoice, nullptr), 0);
+
     const int newSeries = AddSeries("03", SeriesKind::Normal);
     Register(newSeries, ClientType::Invoice, 2027);
     EXPECT_EQ(NewSale({ClientType::Invoice}, ask).series.chosenId, newSeries);
@@ -946,6 +957,81 @@ TEST_F(SaleForm, AQuantityOfNoughtByASlipGivesNothingAway)
     EXPECT_EQ(doc.lines.rows.at(1).unit, "un");
     EXPECT_EQ(doc.lines.rows.at(1).vat.rate, 23);
     EXPECT_EQ(doc.lines.rows.at(1).discounts[0], 5);
+}
+
+TEST_F(SaleForm, WhatIsTakenOffCountsInFull)
+{
+    AddArticle("VALE", "Vale de oferta", 0);
+    UpdateRow("CLIENTES", {{"CODIGO_CLIENTE", bakery}}, {{"DESCONTO", 10}});
+    for (const bool repeated : {false, true}) {
+        SCOPED_TRACE(repeated ? "a repeated discount" : "the client's discount");
+        TSale sale = Draft(ClientType::Invoice, repeated ? garage : bakery, {});
+        sale.discounts[0] = {repeated, 10};
+        Show(sale);
+        Type("MARTELO\n60\n");
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Tab);
+        Type("Sinal\n-100\n");
+        Press(Qt::Key_Down);
+        Type("VALE\n-20\n");
+        Press(Qt::Key_Down);
+        Type("MARTELO\n");
+        GoTo(3, Price1);
+        Type("-10\n");
+        Press(Qt::Key_Down);
+        Type("VINHO\n");
+        Press(Qt::Key_Down);
+        std::vector<double> discounts;
+        for (const TDocLine &line : form->Sale().doc.lines.rows)
+            discounts.push_back(double(line.discounts[0]));
+        EXPECT_EQ(discounts, (std::vector<double>{10, 0, 0, 10, 10}));
+
+        // Whoever wants one there types it.
+        GoTo(1, Discount1);
+        Type("10\n");
+        GoTo(1, Price1);
+        Type("-90\n");
+        EXPECT_EQ(form->Sale().doc.lines.rows.at(1).discounts[0], 10);
+    }
+}
+
+TEST_F(SaleForm, AQuantityBelowZeroIsTold)
+{
+    const auto told = [](const char *quantity) {
+        return QString(
+                   "A quantidade não pode ser negativa: a linha fica com %1.\n\n"
+                   "Para descontar um sinal, um vale ou uma retoma, escreva o valor negativo.\n\n"
+                   "Mercadoria devolvida só volta ao stock com uma nota de crédito ou de devolução.")
+            .arg(quantity);
+    };
+    New(ClientType::Invoice, bakery);
+    answers.Expect(told("2"));
+    Type("MARTELO\n-2\n");
+    EXPECT_EQ(Cursor(), std::pair(0, int(Quantity)));
+    EXPECT_DOUBLE_EQ(ShownTotal(), 24.6);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Tab);
+    Type("Bateria velha\n8\n");
+    GoTo(1, Quantity);
+    answers.Expect(told("1"));
+    Type("-1\n");
+    EXPECT_DOUBLE_EQ(ShownTotal(), 34.44);
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Tab);
+    Type("Taxa");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    answers.Expect(told("3"));
+    Type("-3\n");
+    EXPECT_EQ(Lines(), "2 MARTELO, 1 Bateria velha, 3 Taxa");
+
+    TSale note = Draft(ClientType::CreditNote, bakery, {});
+    note.emissionReason = "Troca";
+    TakeLines(note, Issue(ClientType::Invoice, bakery, {{hammer, 4}}));
+    Show(note);
+    GoTo(0, Quantity);
+    Type("-3\n");
+    EXPECT_EQ(Lines(), "3 MARTELO") << "as it was meant";
 }
 
 TEST_F(SaleForm, WhatWasTypedOutlivesAQuantityOfNought)
@@ -1105,11 +1191,15 @@ TEST_F(SaleForm, APriceListThatIsChosenLateSaysThatTheLinesKeepTheirPrices)
 TEST_F(SaleForm, ATypedTaxNumberThatACardTakesAwayIsNamed)
 {
     AddClient("Quiosque da Praça");
-    New();
-    Type(form->party->NIF, "502011475");
-    answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "quios\n"); });
-    answers.Expect("O NIF 502011475 ");
-    form->party->btnEntidade->click();
+    AddClient("Tasca do Cais", "123456789");
+    const QString invalid = "Detetado NIF inválido.\n\nO documento vai ser emitido com o NIF de consumidor final.";
+    for (const auto &[client, before] : {std::pair("quios\n", QString()), {"tasca\n", invalid + "\n\n"}}) {
+        New();
+        Type(form->party->NIF, "502011475");
+        answers.Expect("Seleção de Cliente", [client](QWidget *selection) { TypeInto(selection, client); });
+        answers.Expect(before + "O NIF 502011475 ");
+        form->party->btnEntidade->click();
+    }
     answers.Expect("Seleção de Cliente", [](QWidget *selection) { TypeInto(selection, "ofi\n"); });
     form->party->btnEntidade->click();
 }
