@@ -54,8 +54,11 @@ void TellTypedMeanwhile(QWidget *owner)
 int GrlInputBox(const QString &prompt, QString &value, const GrlInputOptions &options)
 {
     TGrlMessage message(prompt, GrlKind::Input, gbOk | gbCancel, options.caption, OwnerOr(options.owner));
-    if (options.maxLength > 0)
+    if (options.maxLength > 0) {
+        constexpr int Shown = 80;
         message.eEdit->setMaxLength(options.maxLength);
+        message.eEdit->setMinimumWidth(std::min(options.maxLength, Shown) * message.fontMetrics().averageCharWidth());
+    }
     if (options.password)
         message.eEdit->setEchoMode(QLineEdit::Password);
     message.eEdit->setText(value);

@@ -15,7 +15,7 @@ static QList<TCardColumn> ClientColumns()
         + QString::number(CurrentCompanyId()) + " ORDER BY 2";
     return {
         {{"NUMERO", "Número", {}, 6}},
-        {{"NOME", "Nome", Fld::Stretch, 25}},
+        {{"NOME", "Nome", Fld::Stretch, 40}},
         {{"CONTRIBUINTE", "NIF", {}, 15}},
         {{"MORADA", "Morada", {}, 25}},
         {{"LOCALIDADE", "Localidade", {}, 25}},

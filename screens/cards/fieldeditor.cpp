@@ -44,6 +44,9 @@ TFieldEditor::TFieldEditor(const TEditField &field, QWidget *parent) : QWidget(p
                               + (field.IsText() ? 40 : 60));
         layout->setStretchFactor(line, 1);
         layout->addStretch();
+    } else if (field.HasLookup()) {
+        layout->setStretchFactor(m_control, 1);
+        layout->addStretch();
     }
 }
 

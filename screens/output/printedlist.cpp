@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int LeastFont = 6;
+constexpr double ColumnGap = 10;
 
 // From a subtotal's rule to its text.
 constexpr double UnderRule = 3;
@@ -143,8 +144,7 @@ double TPrintedList::WidthOf(const TEditField &field, const TReportFont &font) c
 
 static double RoomFor(size_t columns)
 {
-    const double gap = 10;
-    return GrlImpres->bCabCol->Width() - 8 + gap - gap * double(columns);
+    return GrlImpres->bCabCol->Width() - 8 + ColumnGap - ColumnGap * double(columns);
 }
 
 int TPrintedList::FitFont(std::vector<TColumn> &columns) const
@@ -165,8 +165,8 @@ int TPrintedList::FitFont(std::vector<TColumn> &columns) const
 }
 
 // Few texts are as wide as a line of "X": narrower columns serve better than missing ones. First goes what no value
-// fills; then values break between words and, if need be, within them. Headings break too, anywhere over an empty
-// column.
+// fills, then empty columns, from the last; then values break between words and, if need be, within them. Headings
+// break too, anywhere over an empty column.
 void TPrintedList::Squeeze(std::vector<TColumn> &columns, double excess) const
 {
     constexpr int Looked = 5'000;
@@ -197,11 +197,17 @@ void TPrintedList::Squeeze(std::vector<TColumn> &columns, double excess) const
         double all = 0;
         for (size_t i = 0; i < columns.size(); ++i)
             all += spare(i);
-        const double taken = std::min(excess, all);
+        const double taken = std::clamp(excess, 0.0, all);
         for (size_t i = 0; i < columns.size() && all > 0; ++i)
             columns[i].width -= spare(i) * taken / all;
         excess -= taken;
+        // A row that was not looked at may have something in them.
+        for (size_t i = columns.size(); needed == &values && m_rows->Eof() && excess > 0 && i-- > 0;) {
+            if (values[i] == 0 && !m_breaks.contains(columns[i].fieldNo))
+                excess -= std::exchange(columns[i].width, 0) + ColumnGap;
+        }
     }
+    std::erase_if(columns, [](const TColumn &column) { return column.width == 0; });
 }
 
 // The columns that take the rest of the window take that of the sheet too, up to twice their width: what follows a name
@@ -254,7 +260,7 @@ void TPrintedList::PlaceColumns()
             continue;
         }
         AddColumn(column, x);
-        x += column.width + 10;
+        x += column.width + ColumnGap;
     }
     GrlImpres->ShowNote(leftOut.isEmpty() ? QString() : "Não couberam na folha: " + leftOut.join(", "));
     if (GrlImpres->bQuebraF->Items().empty())

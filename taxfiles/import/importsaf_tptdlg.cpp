@@ -1,5 +1,7 @@
 #include "taxfiles/import/importsaf_tptdlg.h"
 
+#include "documents/linerules.h"
+#include "documents/print/printtexts.h"
 #include "frame/company/company.h"
 #include "frame/data/rows.h"
 #include "frame/dialogs/filechooser.h"
@@ -231,6 +233,17 @@ void TImportSAF_TPTDlg::ImportTables()
         mForeign->setPlainText(done.foreignRecords.join('\n'));
         mForeign->show();
     }
+    if (done.articles > 0)
+        remarks += "\r\rOs artigos importados ficaram todos com IVA a "
+                   + RateText(ReadVATRate(what.vatRate).value_or(CompanyVAT()).rate)
+                   + " e sem preço. A taxa dos que têm outra muda-se na ficha, antes de os vender.";
+    if (done.clients > 0)
+        remarks +=
+            "\r\rOs clientes importados ficaram a pronto pagamento. Quem paga mais tarde precisa de \"Cond. de pagam.\""
+            " na ficha, ou as faturas simplificadas dele contam como pagas.";
+    if (!done.repeatedClients.isEmpty())
+        remarks += "\r\rClientes importados com um NIF que outra ficha já tinha: nº " + done.repeatedClients.join(", ")
+                   + ". Eliminar os repetidos.";
     TWindowAsk(this).Tell("Operação concluida" + remarks,
                           remarks.isEmpty() ? TAsk::Tone::Information : TAsk::Tone::Warning);
 }

@@ -33,6 +33,12 @@ struct TLosses
     }
 };
 
+// Files have to give each address a street, a city and a postal code.
+bool IsKnown(const QString &text)
+{
+    return !text.isEmpty() && text != "Desconhecido" && text != "0000-000";
+}
+
 // A table that receives texts of any length and alphabet.
 class TTarget
 {
@@ -69,7 +75,7 @@ public:
     {
         TParams columns;
         for (const auto &[column, path] : copies) {
-            if (const QString text = record.texts.value(path).trimmed(); !text.isEmpty() && text != "Desconhecido")
+            if (const QString text = record.texts.value(path).trimmed(); IsKnown(text))
                 columns.Set(column, Fitted(column, text, losses));
         }
         return columns;
@@ -153,6 +159,11 @@ void ImportCompany(const TXmlRecord &header, TSaftImported &done)
     losses.AddTo(done, "Empresa");
     columns.Set("CONTRIBUINTE", taxNumber);
     UpdateRow("EMPRESA", {{"ID_EMPRESA", CurrentCompanyId()}}, columns);
+    // Guides name the second address as the place where goods are loaded.
+    ExecSQL(
+        "UPDATE EMPRESA SET MORADA2 = MORADA, LOCALIDADE2 = LOCALIDADE, COD_POSTAL2 = COD_POSTAL"
+        " WHERE ID_EMPRESA = :EMPRESA AND COALESCE(MORADA2, '') = '' AND COALESCE(LOCALIDADE2, '') = ''",
+        OfCompany());
 }
 
 class TClientImport
@@ -169,7 +180,7 @@ public:
         if (!customer.texts.contains("CustomerTaxID") || !customer.texts.contains("CompanyName"))
             return;
         const QString office = "BillingAddress/";
-        const QString delivery = customer.texts.contains("ShipToAddress") ? "ShipToAddress/" : office;
+        const QString delivery = HasOwnDelivery(customer) ? "ShipToAddress/" : office;
         TLosses losses;
         TParams columns = m_table.Copied(customer,
                                          {{"CONTRIBUINTE", "CustomerTaxID"},
@@ -209,12 +220,21 @@ public:
                      {"CLI_ID_NACION_ENT", Country(customer, delivery)}});
         InsertRow("CLIENTES", columns);
         m_known << key;
+        if (!taxNumber.isEmpty() && taxNumber != FinalConsumerNIF && m_taxNumbers.contains(taxNumber.toUpper()))
+            done.repeatedClients << QString::number(number);
+        m_taxNumbers << taxNumber.toUpper();
         m_alikes.Add(key, customer.texts["CompanyName"]);
         losses.AddTo(done, "Cliente " + QString::number(number));
         ++done.clients;
     }
 
 private:
+    static bool HasOwnDelivery(const TXmlRecord &customer)
+    {
+        const auto text = [&customer](const char *path) { return customer.texts.value(path).trimmed(); };
+        const QString city = text("ShipToAddress/City");
+        return IsKnown(text("ShipToAddress/AddressDetail")) || (IsKnown(city) && city != text("BillingAddress/City"));
+    }
     int Country(const TXmlRecord &customer, const QString &address) const
     {
         const QString code = customer.texts.value(address + "Country").trimmed();
@@ -223,6 +243,7 @@ private:
 
     const TTarget m_table{"CLIENTES"};
     QSet<QString> m_known = UpperTexts("CONTRIBUINTE || NOME", "CLIENTES");
+    QSet<QString> m_taxNumbers = UpperTexts("CONTRIBUINTE", "CLIENTES");
     TAlikes m_alikes;
     const QSet<QString> m_numbers = UpperTexts("NUMERO", "CLIENTES");
     QHash<QString, int> m_countries;
@@ -260,9 +281,12 @@ public:
 
         // Where the other program's codes are barcodes, it has no second number to give.
         static const QRegularExpression anyBarcode("^\\d{8,14}$");
-        if (const QString code = product.texts["ProductNumberCode"].trimmed();
-            anyBarcode.match(code).hasMatch() && !m_barcodes.contains(code))
+        if (const QString code = product.texts["ProductNumberCode"].trimmed(); anyBarcode.match(code).hasMatch()) {
+            // The article's name has been mended since: with a second one, each scan would ask which is meant.
+            if (m_barcodes.contains(code))
+                return;
             columns.Set("REFERENCIA_COD_BARRAS", code);
+        }
         const QString given = product.texts.value("ProductType").trimmed();
         const QString type = given.size() == 1 && QString("SOEI").contains(given) ? given : "P";
         const int number = NextFree(m_number, m_numbers);

@@ -33,9 +33,10 @@ struct TSaftImported
 {
     int clients = 0;
     int articles = 0;
-    int cutValues = 0;                // that were longer than their column
-    QStringList foreignRecords = {};  // "Cliente 3: Αθήνα", where the database has "?" for some letters
-    QString companyRefusal = {};      // why the company stayed as it was
+    int cutValues = 0;                 // that were longer than their column
+    QStringList foreignRecords = {};   // "Cliente 3: Αθήνα", where the database has "?" for some letters
+    QStringList repeatedClients = {};  // numbers of those whose tax number another card had
+    QString companyRefusal = {};       // why the company stayed as it was
 };
 // All or nothing. Records that exist are neither changed nor doubled.
 TSaftImported ImportSaftFile(const QString &fileName, const TSaftImport &what, const TReadProgress &progress = {});

@@ -54,6 +54,22 @@ TEST(Message, AnAlertIsClosedByAnyKeyOnceItHasBeenSeen)
     }
 }
 
+TEST(Message, ALongTextIsReadWhileItIsTyped)
+{
+    const QString text = "Entregar entre as 9 e as 11 horas, pela porta de trás do armazém";
+    for (const int longest : {4, 250}) {
+        Answers answers;
+        answers.Expect("Observações:", [&](QWidget *window) {
+            const auto *line = static_cast<TGrlMessage *>(window)->eEdit;
+            EXPECT_EQ(line->width() > line->fontMetrics().horizontalAdvance(text), longest == 250);
+            EXPECT_LT(window->width(), 800) << "the least that a screen has";
+            window->close();
+        });
+        QString typed;
+        GrlInputBox("Observações:", typed, {.maxLength = longest});
+    }
+}
+
 TEST(Message, EscapeDeclinesAnAlertThatAsks)
 {
     Answers answers;

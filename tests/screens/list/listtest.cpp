@@ -887,6 +887,22 @@ TEST(FieldEditor, KeepsLongTextsAndColoursWithinBounds)
     EXPECT_EQ(colors.Value(), "clNavy") << "the first that starts so";
 }
 
+TEST_F(ListTest, AllFieldsOfACardBeginAtTheLeft)
+{
+    TEditField list, code, day;
+    list.keyField = "COD";
+    list.displayField = "DESCR";
+    list.lookup = "SELECT 1 AS COD, 'Loja' AS DESCR FROM RDB$DATABASE";
+    code.size = 10;
+    day.type = TFieldType::Date;
+    for (const TEditField &field : {list, code, day}) {
+        TFieldEditor editor(field);
+        editor.resize(800, 40);
+        editor.show();
+        EXPECT_EQ(editor.Control()->x(), 0) << editor.Control()->metaObject()->className();
+    }
+}
+
 TEST_F(ListTest, PrintsACardForEachMarkedRow)
 {
     TGrlImpres preview;

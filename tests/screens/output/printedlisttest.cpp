@@ -222,6 +222,25 @@ TEST_F(PrintedListTest, EmptyColumnsLeaveTheirRoomToThoseThatNeedIt)
     EXPECT_TRUE(text.contains("261 084 930 Rua da Estação, 12 - 2.º 1,00 513902648")) << text.toStdString();
 }
 
+TEST_F(PrintedListTest, EmptyColumnsGoBeforeValuesBreak)
+{
+    const QString client = "Transportes Figueiredo e Irmãos, Lda.";
+    Sale("", "261 084 930", client, 1, "");
+    TGrlEdicao list;
+    Configure(list, "000");
+    for (int i = 0; i < 18; ++i)
+        list.SetEditFld({.fieldName = "LOCAL", .caption = "Localidade", .width = 25});
+    const QString text = Print(list);
+    EXPECT_TRUE(text.contains("261 084 930 " + client + " 1,00")) << text.toStdString();
+
+    // So many rows are not all looked at.
+    ExecSQL(
+        "INSERT INTO VENDAS_T SELECT FIRST 5100 10 + ROW_NUMBER() OVER (), '', 'Rui', 'Ana', 1, ''"
+        " FROM RDB$TYPES A, RDB$TYPES B");
+    Sale("Faro", "Rui", "Ana", 1);
+    EXPECT_EQ(Print(list).count("Faro"), 19);
+}
+
 TEST_F(PrintedListTest, LongTextsHaveAWideColumn)
 {
     const QString notes = QString("Entregar de manhã ").repeated(20).trimmed();

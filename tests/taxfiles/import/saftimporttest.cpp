@@ -138,6 +138,50 @@ TEST_F(SaftImportTest, MixesNoDeliveryAddresses)
     EXPECT_EQ(Texts("SELECT MORADA_ENT || LOCAL_ENT || FAX FROM CLIENTES WHERE NOME = 'Ana'"), QStringList("Faro123"));
 }
 
+TEST_F(SaftImportTest, GoodsLeaveFromAndGoToTheFirstAddressWhereNoOtherIsKnown)
+{
+    const auto place = [](const char *element, const char *street, const char *city, const char *postalCode) {
+        return QString(
+                   "<%1><AddressDetail>%2</AddressDetail><City>%3</City><PostalCode>%4</PostalCode>"
+                   "<Country>%5</Country></%1>")
+            .arg(element, street, city, postalCode, QString(city) == "Vigo" ? "ES" : "PT");
+    };
+    const struct
+    {
+        const char *name;
+        QString ship;
+        const char *delivery;
+    } cases[] = {
+        {"no place of unloading", "", "Rua Velha, 7|Vigo|36201|ES"},
+        {"an unknown one", place("ShipToAddress", "Desconhecido", "Desconhecido", "0000-000"),
+         "Rua Velha, 7|Vigo|36201|ES"},
+        {"only the same city", place("ShipToAddress", "Desconhecido", "Vigo", "0000-000"),
+         "Rua Velha, 7|Vigo|36201|ES"},
+        {"another city", place("ShipToAddress", "Desconhecido", "Tomar", "0000-000"), "|Tomar||PT"},
+        {"another street", place("ShipToAddress", "Cais 4", "Vigo", "0000-000"), "Cais 4|Vigo||ES"},
+    };
+    QString customers;
+    for (const auto &c : cases)
+        customers += Customer("ES1", c.name, place("BillingAddress", "Rua Velha, 7", "Vigo", "36201") + c.ship);
+    QString file = AuditFile(customers);
+    file.replace("</CompanyName></Header>",
+                 "</CompanyName>" + place("CompanyAddress", "Largo da Feira, 2", "Tomar", "0000-000") + "</Header>");
+    SetCompany({{"CONTRIBUINTE", ""}, {"COD_POSTAL", ""}, {"MORADA2", ""}, {"LOCALIDADE2", ""}});
+    Import(file);
+    for (const auto &c : cases)
+        EXPECT_EQ(Texts("SELECT MORADA_ENT || '|' || LOCAL_ENT || '|' || CPOSTAL_ENT || '|' || NAC_ABREV FROM CLIENTES"
+                        " JOIN LIVRO_NACION ON ID_NACION = CLI_ID_NACION_ENT WHERE NOME = '"
+                        + QString(c.name) + "'"),
+                  QStringList(c.delivery))
+            << c.name;
+    const QString loading = "SELECT MORADA2 || '|' || LOCALIDADE2 || '|' || COD_POSTAL2 FROM EMPRESA";
+    EXPECT_EQ(Texts(loading), QStringList("Largo da Feira, 2|Tomar|"));
+
+    SetCompany({{"MORADA2", "Armazém"}});
+    Import(file);
+    EXPECT_EQ(Texts(loading), QStringList("Armazém|Tomar|"));
+}
+
 TEST_F(SaftImportTest, MatchesArticlesByDescriptionAndBarcode)
 {
     UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"REFERENCIA", "101"}});
@@ -160,13 +204,31 @@ TEST_F(SaftImportTest, KeepsBarcodesThatAnotherProgramUsesAsCodes)
     EXPECT_EQ(Texts("SELECT REFERENCIA_COD_BARRAS FROM ARTIGOS WHERE CODIGO_ARTIGO >= 100 ORDER BY CODIGO_ARTIGO"),
               QStringList({"4006381333931", "96385074", "", "", ""}));
     EXPECT_EQ(Import(AuditFile(products)).articles, 0);
-    // Two articles would ask at each scan which of them is meant.
-    ExecSQL("UPDATE ARTIGOS SET DESCRICAO = 'Caneta' WHERE REFERENCIA_COD_BARRAS = '96385074'");
-    EXPECT_EQ(Import(AuditFile(products)).articles, 1);
-    EXPECT_EQ(Texts("SELECT DESCRICAO FROM ARTIGOS WHERE REFERENCIA_COD_BARRAS = '96385074'"), QStringList("Caneta"));
     // As an earlier version has taken them in.
     ExecSQL("UPDATE ARTIGOS SET REFERENCIA_COD_BARRAS = ''");
     EXPECT_EQ(Import(AuditFile(products)).articles, 0);
+}
+
+TEST_F(SaftImportTest, AnArticleWithAnotherNameSinceIsKnownByItsBarcode)
+{
+    const struct
+    {
+        const char *code, *barcode;
+        int again;
+    } cases[] = {
+        {"96385074", "96385074", 0},
+        {"A7", "4006381333931", 0},
+        {"A8", "0", 1},
+        {"A9", "1234567", 1},
+    };
+    QString products;
+    for (const auto &c : cases)
+        products += Product("P", QString("Artigo ") + c.code, c.barcode, {}, c.code);
+    EXPECT_EQ(Import(AuditFile(products)).articles, 4);
+    ExecSQL("UPDATE ARTIGOS SET DESCRICAO = 'Caneta azul' WHERE CODIGO_ARTIGO >= 100");
+    for (const auto &c : cases)
+        EXPECT_EQ(Import(AuditFile(Product("P", QString("Artigo ") + c.code, c.barcode, {}, c.code))).articles, c.again)
+            << c.barcode;
 }
 
 TEST_F(SaftImportTest, KeepsTheCompanyFromAnothersFile)
@@ -242,4 +304,46 @@ TEST_F(SaftImportTest, TheWizardLeadsFromTheFileToTheCounts)
     EXPECT_EQ(wizard.lbResCliImp->text(), "1");
     EXPECT_EQ(wizard.mForeign->toPlainText(), "Cliente 3: Яна");
     EXPECT_FALSE(wizard.btAnt->isEnabled() || wizard.btSeg->isEnabled());
+}
+
+TEST_F(SaftImportTest, TheWizardTellsWhatIsLeftToType)
+{
+    const QString articles =
+        "Os artigos importados ficaram todos com IVA a %1 e sem preço. A taxa dos que têm outra muda-se na ficha, antes de os vender.";
+    const QString clients =
+        "Os clientes importados ficaram a pronto pagamento. Quem paga mais tarde precisa de \"Cond. de pagam.\" na ficha, ou as faturas simplificadas dele contam como pagas.";
+    const QString repeated = "Clientes importados com um NIF que outra ficha já tinha: nº 4, 6. Eliminar os repetidos.";
+    const struct
+    {
+        const char *name;
+        QString masters;
+        int vatRate;
+        QStringList told;
+    } cases[] = {
+        {"articles", Product("P", "Broa"), Reduced, {articles.arg("6%")}},
+        {"no rate chosen", Product("P", "Pá"), 0, {articles.arg("23%")}},
+        {"clients",
+         Customer("999999990", "Ana") + Customer("501964843", "Padaria Central, Lda.") + Customer("1", "Eva")
+             + Customer("1", "Ivo") + Customer("999999990", "Rui"),
+         Normal,
+         {clients, repeated}},
+        {"nothing new", Customer("1", "Eva") + Product("P", "Broa"), Normal, {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        TImportSAF_TPTDlg wizard;
+        wizard.show();
+        wizard.btSeg->click();
+        wizard.edFich->setText(Saved(AuditFile(c.masters).toUtf8()));
+        wizard.chkEmp->setChecked(false);
+        wizard.btSeg->click();
+        wizard.lstIvasArt->SetKey(c.vatRate);
+        answers.Expect("Operação concluida");
+        wizard.btSeg->click();
+        const QString said = answers.Heard().last();
+        for (const QString &text : {articles.left(40), clients.left(40), repeated.left(40)})
+            EXPECT_EQ(said.contains(text), !c.told.filter(text).isEmpty()) << said.toStdString();
+        for (const QString &text : c.told)
+            EXPECT_TRUE(said.contains(text)) << said.toStdString();
+    }
 }
