@@ -58,8 +58,9 @@ void TGoods::Follow(const TRow &line)
     } else if (IsTransportDoc(type)) {
         lent += moved ? quantity - line.Number("QUANT_IMPORT") : 0;
     } else if (!moved && line.Int("DOC_REF_DUMP") == 0) {
-        // A copy of a guide, which has nothing taken.
-        back += std::max(0.0L, quantity - lent);
+        // A copy of a guide, which has nothing taken. The guide of an old one may be too old to be among these.
+        if (line.Date("DATA_EMISSAO") >= left)
+            back += std::max(0.0L, quantity - lent);
         lent = std::max(0.0L, lent - quantity);
     }
 }

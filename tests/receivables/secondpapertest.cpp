@@ -370,6 +370,19 @@ TEST_F(SecondPaper, WhatCameBackWithAReturnNoteDoesNotComeInAgainWithItsCreditNo
              credit(sold, 2, "");
          },
          4},
+        {"lent, typed back, after half a year of guides that were copied into their invoices",
+         [&] {
+             for (int each = 0; each < 6; ++each) {
+                 const int guide = lend();
+                 SetDay(ServerNow().date().addMonths(1));
+                 Issue(Copy(Invoice, bakery, {guide}, Charges, Enter));
+             }
+             lend();
+             const int sold = sell(6);
+             giveBack(3);
+             credit(sold, 2, "");
+         },
+         22},
     };
     int month = 0;
     for (const auto &story : stories) {
