@@ -1,5 +1,6 @@
 #include "purchases/samegoods.h"
 
+#include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
@@ -192,32 +193,20 @@ static TSameByGoods SameGoods(const TSupplierDoc &doc)
 static void Mark(TSupplierDoc &doc, TSameByGoods same, bool areOthers)
 {
     const bool charges = IsOneOf(doc.type, Invoicing);
-    std::vector<TDocLine> rows;
-    for (TDocLine &line : doc.lines.rows) {
-        const auto found = line.movesStock && line.Counts() ? same.find(GoodsOf(line)) : same.end();
-        if (found != same.end()) {
-            long double &left = found->second.quantity;
-            const long double moved = areOthers ? 0 : std::min(left, line.quantity);
-            left = VarRound(left - moved, LineDecimals);
-            TDocLine before = line;
-            before.movesStock = false;
-            before.source.line = charges ? GoodsMovedBefore : 0;
-            line.source.line = charges ? OtherGoods : 0;
-            if (moved == line.quantity) {
-                line = before;
-            } else if (moved > 0) {
-                before.quantity = moved;
-                before.tie = {};
-                before.serials.clear();
-                Faz_Total(before, doc.lines.pricing);
-                line.quantity = VarRound(line.quantity - moved, LineDecimals);
-                line.subTotal = line.subTotal - before.subTotal;
-                rows.push_back(before);
-            }
-        }
-        rows.push_back(line);
+    std::vector<TDocLine> &rows = doc.lines.rows;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        const auto found = rows[row].movesStock && rows[row].Counts() ? same.find(GoodsOf(rows[row])) : same.end();
+        if (found == same.end())
+            continue;
+        long double &left = found->second.quantity;
+        const long double moved = areOthers ? 0 : std::min(left, rows[row].quantity);
+        left = VarRound(left - moved, LineDecimals);
+        if (moved > 0)
+            PartLine(doc.lines, int(row), moved);
+        rows[row].movesStock = moved == 0;
+        if (charges)
+            rows[row].source.line = moved > 0 ? GoodsMovedBefore : OtherGoods;
     }
-    doc.lines.rows = std::move(rows);
 }
 
 static QString Listed(const TSupplierDoc &doc, const TSameByGoods &same)

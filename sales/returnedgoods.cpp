@@ -1,11 +1,11 @@
 #include "sales/returnedgoods.h"
 
+#include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "printing/settings/doctypeparams.h"
-#include "sales/salelines.h"
 
 using namespace ClientType;
 
@@ -165,25 +165,13 @@ static QString Question(const TGoodsByArticle &returned)
 static void LeaveOut(TDocLines &note, int article, long double quantity)
 {
     for (size_t row = 0; row < note.rows.size() && quantity > 0; ++row) {
-        TDocLine &line = note.rows[row];
+        const TDocLine &line = note.rows[row];
         if (line.article != article || !line.movesStock || line.IsText())
             continue;
         const long double part = std::min(quantity, line.quantity);
         quantity = VarRound(quantity - part, LineDecimals);
-        if (part == line.quantity) {
-            line.movesStock = false;
-            continue;
-        }
-        TDocLine back = line;
-        back.quantity = part;
-        back.movesStock = false;
-        back.tie.id = 0;
-        back.serials = line.serials.first(std::min<qsizetype>(qsizetype(part), line.serials.size()));
-        line.serials.remove(0, back.serials.size());
-        line.quantity = VarRound(line.quantity - part, LineDecimals);
-        Faz_Total(line, note.pricing);
-        Faz_Total(back, note.pricing);
-        note.rows.insert(note.rows.begin() + std::ptrdiff_t(row), back);
+        PartLine(note, int(row), part);
+        note.rows[row].movesStock = false;
     }
 }
 
@@ -201,6 +189,5 @@ TVerdict LeaveOutReturnedGoods(TSale &note, TAsk &ask)
         return {};
     for (const auto &[article, goods] : returned)
         LeaveOut(note.doc.lines, article, goods.CameBack());
-    Faz_Total_FIM(note);
     return {};
 }

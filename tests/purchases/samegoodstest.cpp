@@ -1,3 +1,4 @@
+#include "documents/print/printtexts.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/samegoods.h"
 #include "tests/purchases/purchases.h"
@@ -336,6 +337,24 @@ TEST_F(SameGoodsTest, TheInvoiceGivesItsGuidesGoodsTheirCost)
     EXPECT_EQ(Outcome(CancelPurchase(later)), "ok");
     EXPECT_DOUBLE_EQ(Cost(port), 4);
     EXPECT_FALSE(BroughtInvoicedGoods(Bought(guide)));
+}
+
+TEST_F(SameGoodsTest, ALineWithMoreThanItsGuidesIsPartedWithItsTaxesAndUnits)
+{
+    AddEcoTax(wine, "ER", "REEE", 0.1);
+    for (const long double quantity : {1.1L, 3.3L})
+        Type(DeliveryGuide, {{wine, 2}, {bread, quantity}});
+    TPurchase invoice = Purchase(Invoice, {{wine, 7, 3.33L, 10}, {bread, 4.4L}});
+    invoice.doc.lines.rows[0].serials = {"A", "B", "C", "D", "E", "F", "G"};
+    QStringList lines;
+    TMoney sum;
+    for (const TDocLine &line : Bought(Type(invoice)).lines.rows) {
+        lines << QuantityText(line.quantity) + ' ' + line.description + ' ' + line.serials.join("");
+        sum += line.subTotal;
+    }
+    EXPECT_EQ(lines.join(", ").toStdString(),
+              "4 Vinho tinto ABCD, 4 REEE , 3 Vinho tinto EFG, 3 REEE , 4,4 Pão de mistura ");
+    EXPECT_DOUBLE_EQ(double(sum.first), 7 * 3.33 + 7 * 0.1 + 4.4);
 }
 
 TEST_F(SameGoodsTest, GuidesThatATypedInvoiceHasChargedAreNotGatheredUnread)

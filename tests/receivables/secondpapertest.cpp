@@ -426,6 +426,18 @@ TEST_F(SecondPaper, ACreditNoteThatIsPartedByAReturnChargesTheSameAndGivesBackWh
     EXPECT_EQ(Stored(invoice).importState, "N");
 }
 
+TEST_F(SecondPaper, ACreditNoteForAPartGivesBackWhatItsFormShowsThoughAReturnPartsItsLine)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int invoice = Issue(Invoice, bakery, {{wine, 5, 3.38, 10}});
+    Issue(ReturnNote, bakery, {{wine, 1}});
+    TSale note = Draft(CreditNote, bakery, {});
+    TakeLines(note, invoice, {3});
+    ask.Expect(Again, Enter);
+    EXPECT_DOUBLE_EQ(double(note.doc.totals.total.first), 9.13);
+    EXPECT_DOUBLE_EQ(double(Stored(Issue(note)).totals.total.first), 9.13);
+}
+
 TEST_F(SecondPaper, ACorrectionKeepsTheGoodsWithTheirClient)
 {
     const int guide = Issue(Draft(DeliveryGuide, bakery, {{hammer, 4}}));
