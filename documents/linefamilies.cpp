@@ -1,5 +1,6 @@
 #include "documents/linefamilies.h"
 
+#include "documents/totals.h"
 #include "frame/data/rows.h"
 #include "frame/values/rounding.h"
 
@@ -223,6 +224,36 @@ void RemoveLine(TDocLines &lines, int row)
     gone.insert(std::ranges::lower_bound(gone, row), row);
     for (const int each : gone | std::views::reverse)
         lines.rows.erase(lines.rows.begin() + each);
+}
+
+static TDocLine TakePart(TDocLine &line, long double quantity, const TPricing &pricing)
+{
+    TDocLine part = line;
+    part.quantity = quantity;
+    Faz_Total(part, pricing);
+    line.quantity = VarRound(line.quantity - quantity, LineDecimals);
+    line.subTotal = line.subTotal - part.subTotal;
+    return part;
+}
+
+void PartLine(TDocLines &lines, int row, long double quantity)
+{
+    TDocLine &line = lines.rows.at(size_t(row));
+    quantity = VarRound(quantity, LineDecimals);
+    if (quantity >= VarRound(line.quantity, LineDecimals))
+        return;
+    std::vector<TDocLine> parts{TakePart(line, quantity, lines.pricing)};
+    parts.front().tie.id = 0;
+    // The rest keeps a number for each of its units.
+    parts.front().serials = line.serials.first(std::max<qsizetype>(0, line.serials.size() - qsizetype(line.quantity)));
+    line.serials.remove(0, parts.front().serials.size());
+    for (const int under : RowsUnder(lines, row)) {
+        if (!lines.rows[size_t(under)].IsEcoTax())
+            continue;
+        parts.push_back(TakePart(lines.rows[size_t(under)], quantity, lines.pricing));
+        TieTo(parts.back(), parts.front());
+    }
+    lines.rows.insert(lines.rows.begin() + row, parts.begin(), parts.end());
 }
 
 // The blank line after the composition's last component. One may also end the last composition within it.

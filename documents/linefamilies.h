@@ -27,6 +27,9 @@ int OwnerRow(const TDocLines &lines, int row);
 int RowThatGoesWith(const TDocLines &lines, int row);
 // Removes the row and all that belongs to it; with a composition's last component, the whole.
 void RemoveLine(TDocLines &lines, int row);
+// Parts a quantity off the row, with its recycling taxes and serial numbers, into a row above it. The sum stays as it
+// was, and a row that has no more stays whole.
+void PartLine(TDocLines &lines, int row, long double quantity);
 // Drops the rows without a text, and what belongs to them. A composition without a title still sells its components.
 void DropBlankLines(TDocLines &lines);
 // Components that came without their title are lines like any other.

@@ -1,5 +1,6 @@
 #include "purchases/samegoods.h"
 
+#include "documents/linefamilies.h"
 #include "documents/pendingdocs.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
@@ -50,10 +51,11 @@ static TGoods GoodsOf(const TDocLine &line)
     return {line.article, line.batch};
 }
 
+// An invoice that moved nothing relied on some guide: where newer invoices have taken its own, theirs are left to it.
 static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
 {
     for (TPaper &other : earlier) {
-        if (other.IsGuide() == paper.IsGuide() || !other.MayGoWith(paper))
+        if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || (moved && !other.MayGoWith(paper)))
             continue;
         const long double same = std::min(other.open, paper.open);
         other.open -= same;
@@ -70,6 +72,9 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
 {
     const QString types = BringsGoodsIn(doc.type) ? SQLList({Invoice, DeliveryGuide, ConsignmentGuide})
                                                   : SQLList({CreditNote, ReturnNote});
+    // Newer invoices have taken the guides of one that is typed late. Those of its week have not: a month's invoice is
+    // often typed behind the first purchases of the next.
+    const bool isTyped = IsOneOf(doc.type, Invoicing) && !doc.gathers;
     TPapers papers;
     ForEachRow(
         "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, L.ID_ARTIGO, L.CODIGO_LOTE,"
@@ -81,7 +86,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
             + " AND D.CODIGO_ESTADO <> :ANULADO AND D.DOC_REF <= 0 AND L.ID_ARTIGO + 0 > 0"
             + " AND L.QUANTIDADE > 0 ORDER BY D.CODIGO_DOCUMENTO + 0, L.CODIGO_DUMP + 0",
         {{"FORNECEDOR", doc.supplier}, {"DESDE", doc.issueDate.addYears(-1)}, {"ANULADO", DocState::Cancelled}},
-        [&papers](const TRow &row) {
+        [&](const TRow &row) {
             std::vector<TPaper> &earlier = papers[{row.Int("ID_ARTIGO"), row.Int("CODIGO_LOTE")}];
             TPaper paper{row.Int("CODIGO_DOCUMENTO"),
                          TSupplierType(row.Int("CODIGO_TIPO")),
@@ -89,11 +94,16 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
                          row.Large("NUMERO"),
                          row.Date("DATA_EMISSAO"),
                          row.Number("QUANTIDADE")};
+            if (isTyped && !paper.IsGuide() && paper.date >= doc.issueDate.addDays(7))
+                return;
             const bool moved = row.Flag("MOVIMENTA_STOCK");
             if (row.Int("DOC_REF_DUMP") != OtherGoods)
                 Match(earlier, paper, moved);
             if (!paper.IsGuide() && moved)
                 paper.own = std::exchange(paper.open, 0);
+            // Its guides may be older than what is read here. The next ones are not its own.
+            if (row.Int("DOC_REF_DUMP") == GoodsMovedBefore && paper.date.addMonths(MonthsToInvoice) < doc.issueDate)
+                paper.open = 0;
             if (earlier.empty() || earlier.back().doc != paper.doc) {
                 earlier.push_back(paper);
             } else {
@@ -183,32 +193,20 @@ static TSameByGoods SameGoods(const TSupplierDoc &doc)
 static void Mark(TSupplierDoc &doc, TSameByGoods same, bool areOthers)
 {
     const bool charges = IsOneOf(doc.type, Invoicing);
-    std::vector<TDocLine> rows;
-    for (TDocLine &line : doc.lines.rows) {
-        const auto found = line.movesStock && line.Counts() ? same.find(GoodsOf(line)) : same.end();
-        if (found != same.end()) {
-            long double &left = found->second.quantity;
-            const long double moved = areOthers ? 0 : std::min(left, line.quantity);
-            left = VarRound(left - moved, LineDecimals);
-            TDocLine before = line;
-            before.movesStock = false;
-            before.source.line = charges ? GoodsMovedBefore : 0;
-            line.source.line = charges ? OtherGoods : 0;
-            if (moved == line.quantity) {
-                line = before;
-            } else if (moved > 0) {
-                before.quantity = moved;
-                before.tie = {};
-                before.serials.clear();
-                Faz_Total(before, doc.lines.pricing);
-                line.quantity = VarRound(line.quantity - moved, LineDecimals);
-                line.subTotal = line.subTotal - before.subTotal;
-                rows.push_back(before);
-            }
-        }
-        rows.push_back(line);
+    std::vector<TDocLine> &rows = doc.lines.rows;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        const auto found = rows[row].movesStock && rows[row].Counts() ? same.find(GoodsOf(rows[row])) : same.end();
+        if (found == same.end())
+            continue;
+        long double &left = found->second.quantity;
+        const long double moved = areOthers ? 0 : std::min(left, rows[row].quantity);
+        left = VarRound(left - moved, LineDecimals);
+        if (moved > 0)
+            PartLine(doc.lines, int(row), moved);
+        rows[row].movesStock = moved == 0;
+        if (charges)
+            rows[row].source.line = moved > 0 ? GoodsMovedBefore : OtherGoods;
     }
-    doc.lines.rows = std::move(rows);
 }
 
 static QString Listed(const TSupplierDoc &doc, const TSameByGoods &same)

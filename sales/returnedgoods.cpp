@@ -1,12 +1,12 @@
 #include "sales/returnedgoods.h"
 
+#include "documents/linefamilies.h"
 #include "documents/print/printtexts.h"
 #include "frame/company/numbering.h"
 #include "frame/values/period.h"
 #include "frame/values/rounding.h"
 #include "frame/values/text.h"
 #include "printing/settings/doctypeparams.h"
-#include "sales/salelines.h"
 
 using namespace ClientType;
 
@@ -59,8 +59,9 @@ void TGoods::Follow(const TRow &line)
     } else if (IsTransportDoc(type)) {
         lent += moved ? quantity - line.Number("QUANT_IMPORT") : 0;
     } else if (!moved && line.Int("DOC_REF_DUMP") == 0) {
-        // A copy of a guide, which has nothing taken.
-        back += std::max(0.0L, quantity - lent);
+        // A copy of a guide, which has nothing taken. The guide of an old one may be too old to be among these.
+        if (line.Date("DATA_EMISSAO") >= left)
+            back += std::max(0.0L, quantity - lent);
         lent = std::max(0.0L, lent - quantity);
     }
 }
@@ -164,25 +165,13 @@ static QString Question(const TGoodsByArticle &returned)
 static void LeaveOut(TDocLines &note, int article, long double quantity)
 {
     for (size_t row = 0; row < note.rows.size() && quantity > 0; ++row) {
-        TDocLine &line = note.rows[row];
+        const TDocLine &line = note.rows[row];
         if (line.article != article || !line.movesStock || line.IsText())
             continue;
         const long double part = std::min(quantity, line.quantity);
         quantity = VarRound(quantity - part, LineDecimals);
-        if (part == line.quantity) {
-            line.movesStock = false;
-            continue;
-        }
-        TDocLine back = line;
-        back.quantity = part;
-        back.movesStock = false;
-        back.tie.id = 0;
-        back.serials = line.serials.first(std::min<qsizetype>(qsizetype(part), line.serials.size()));
-        line.serials.remove(0, back.serials.size());
-        line.quantity = VarRound(line.quantity - part, LineDecimals);
-        Faz_Total(line, note.pricing);
-        Faz_Total(back, note.pricing);
-        note.rows.insert(note.rows.begin() + std::ptrdiff_t(row), back);
+        PartLine(note, int(row), part);
+        note.rows[row].movesStock = false;
     }
 }
 
@@ -200,6 +189,5 @@ TVerdict LeaveOutReturnedGoods(TSale &note, TAsk &ask)
         return {};
     for (const auto &[article, goods] : returned)
         LeaveOut(note.doc.lines, article, goods.CameBack());
-    Faz_Total_FIM(note);
     return {};
 }

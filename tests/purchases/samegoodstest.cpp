@@ -1,3 +1,4 @@
+#include "documents/print/printtexts.h"
 #include "masterdata/articles/batches.h"
 #include "purchases/samegoods.h"
 #include "tests/purchases/purchases.h"
@@ -37,8 +38,9 @@ protected:
     }
 };
 
-TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
+TEST_F(SameGoodsTest, EnterLeavesTheRightStock)
 {
+    constexpr int Quarter = 92, TwentyMonths = 605;
     // What has come on a day and not been invoiced yet.
     struct TMonth
     {
@@ -47,7 +49,7 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
     };
     struct TDay
     {
-        int day = 0;  // since the quarter began
+        int day = 0;  // since the story began
         long double quantity = 0;
         TMonth &month;
         std::deque<std::pair<int, long double>> &waiting;  // guides, with the day of their invoice
@@ -73,11 +75,30 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
     // about.
     constexpr int FirstMonthsInvoice = 32;
     const auto monthEnds = [](const TDay &day) { return day.day % 30 == 2 && day.day >= FirstMonthsInvoice; };
+    // A delivery every four days, and an invoice a month. One in ten comes when the next one is there, or is cancelled
+    // then and registered anew.
+    enum TTenth { OnTime, Late, Anew };
+    std::optional<std::pair<TPurchase, int>> tenth;  // with its code, if it has been registered
+    const auto deliverAndInvoice = [&](const TDay &day, TTenth comes) {
+        const bool isTenth = comes != OnTime && day.day / 30 % 10 == 4;
+        if (monthEnds(day)) {
+            const TPurchase invoice = Purchase(Invoice, {{wine, std::exchange(day.month.quantity, 0), 4}});
+            const int code = isTenth && comes == Late ? 0 : Type(invoice);
+            if (isTenth)
+                tenth = {invoice, code};
+        } else if (tenth && !isTenth && day.day % 30 == 17) {
+            if (comes == Anew)
+                EXPECT_EQ(Outcome(CancelPurchase(tenth->second)), "ok");
+            Type(std::exchange(tenth, {})->first);
+        }
+        return day.day % 4 == 0 ? guide(day) : 0;
+    };
     const struct
     {
         const char *name;
         bool asks;
         TStory story;
+        int days = Quarter;
     } cases[] = {
         {"daily guides, one typed invoice a month", true,
          [&](const TDay &day) {
@@ -123,6 +144,12 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
              Type(CashPurchase, {{wine, day.quantity, 4}});
              return day.quantity;
          }},
+        {"typed monthly invoices, for longer than anybody looks back", true,
+         [&](const TDay &day) { return deliverAndInvoice(day, OnTime); }, TwentyMonths},
+        {"one of ten behind the next month's", true, [&](const TDay &day) { return deliverAndInvoice(day, Late); },
+         TwentyMonths},
+        {"one of ten cancelled and registered anew", true,
+         [&](const TDay &day) { return deliverAndInvoice(day, Anew); }, TwentyMonths},
     };
     for (const bool oldData : {false, true}) {
         for (const auto &c : cases) {
@@ -135,7 +162,7 @@ TEST_F(SameGoodsTest, AQuarterOfEnterLeavesTheRightStock)
             TMonth month;
             std::deque<std::pair<int, long double>> waiting;
             long double come = 0;
-            for (int day = 0; day < 92; ++day) {
+            for (int day = 0; day < c.days; ++day) {
                 SetDay(QDate(2026, 3, 2).addDays(day));
                 // The stock is counted, and the program is a newer one.
                 if (oldData && day == 40) {
@@ -194,6 +221,34 @@ TEST_F(SameGoodsTest, AsksOnlyWhereTheGoodsMayBeTheSame)
          [&] {
              SetDay({2026, 3, 20});
              type(DeliveryGuide, 6)();
+             SetDay({2026, 3, 2});
+         },
+         Invoice, nullptr, 112},
+        {"a late invoice whose guide a newer one has taken",
+         [&] {
+             type(DeliveryGuide, 6)();
+             SetDay({2026, 4, 2});
+             type(DeliveryGuide, 6)();
+             type(Invoice, 6)();
+             SetDay({2026, 3, 3});
+         },
+         Invoice, "Vinho tinto: 6 (", 112},
+        {"a purchase behind such a late invoice",
+         [&] {
+             type(DeliveryGuide, 6)();
+             SetDay({2026, 4, 2});
+             type(DeliveryGuide, 6)();
+             type(Invoice, 6)();
+             SetDay({2026, 3, 3});
+             type(Invoice, 6)();
+             SetDay({2026, 4, 3});
+         },
+         Invoice, nullptr, 118},
+        {"a month's invoice behind the first purchase of the next one",
+         [&] {
+             type(DeliveryGuide, 6)();
+             SetDay({2026, 3, 8});
+             type(Invoice, 6)();
              SetDay({2026, 3, 2});
          },
          Invoice, nullptr, 112},
@@ -282,6 +337,24 @@ TEST_F(SameGoodsTest, TheInvoiceGivesItsGuidesGoodsTheirCost)
     EXPECT_EQ(Outcome(CancelPurchase(later)), "ok");
     EXPECT_DOUBLE_EQ(Cost(port), 4);
     EXPECT_FALSE(BroughtInvoicedGoods(Bought(guide)));
+}
+
+TEST_F(SameGoodsTest, ALineWithMoreThanItsGuidesIsPartedWithItsTaxesAndUnits)
+{
+    AddEcoTax(wine, "ER", "REEE", 0.1);
+    for (const long double quantity : {1.1L, 3.3L})
+        Type(DeliveryGuide, {{wine, 2}, {bread, quantity}});
+    TPurchase invoice = Purchase(Invoice, {{wine, 7, 3.33L, 10}, {bread, 4.4L}});
+    invoice.doc.lines.rows[0].serials = {"A", "B", "C", "D", "E", "F", "G"};
+    QStringList lines;
+    TMoney sum;
+    for (const TDocLine &line : Bought(Type(invoice)).lines.rows) {
+        lines << QuantityText(line.quantity) + ' ' + line.description + ' ' + line.serials.join("");
+        sum += line.subTotal;
+    }
+    EXPECT_EQ(lines.join(", ").toStdString(),
+              "4 Vinho tinto ABCD, 4 REEE , 3 Vinho tinto EFG, 3 REEE , 4,4 Pão de mistura ");
+    EXPECT_DOUBLE_EQ(double(sum.first), 7 * 3.33 + 7 * 0.1 + 4.4);
 }
 
 TEST_F(SameGoodsTest, GuidesThatATypedInvoiceHasChargedAreNotGatheredUnread)

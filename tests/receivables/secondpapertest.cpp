@@ -379,6 +379,19 @@ TEST_F(SecondPaper, WhatCameBackWithAReturnNoteDoesNotComeInAgainWithItsCreditNo
              credit(sold, 2, "");
          },
          4},
+        {"lent, typed back, after half a year of guides that were copied into their invoices",
+         [&] {
+             for (int each = 0; each < 6; ++each) {
+                 const int guide = lend();
+                 SetDay(ServerNow().date().addMonths(1));
+                 Issue(Copy(Invoice, bakery, {guide}, Charges, Enter));
+             }
+             lend();
+             const int sold = sell(6);
+             giveBack(3);
+             credit(sold, 2, "");
+         },
+         22},
     };
     int month = 0;
     for (const auto &story : stories) {
@@ -420,6 +433,18 @@ TEST_F(SecondPaper, ACreditNoteThatIsPartedByAReturnChargesTheSameAndGivesBackWh
     EXPECT_EQ(Stock(wine), 98);
     EXPECT_EQ(Stock(bread), 100);
     EXPECT_EQ(Stored(invoice).importState, "N");
+}
+
+TEST_F(SecondPaper, ACreditNoteForAPartGivesBackWhatItsFormShowsThoughAReturnPartsItsLine)
+{
+    SetCompany({{"IVA_INC", true}});
+    const int invoice = Issue(Invoice, bakery, {{wine, 5, 3.38, 10}});
+    Issue(ReturnNote, bakery, {{wine, 1}});
+    TSale note = Draft(CreditNote, bakery, {});
+    TakeLines(note, invoice, {3});
+    ask.Expect(Again, Enter);
+    EXPECT_DOUBLE_EQ(double(note.doc.totals.total.first), 9.13);
+    EXPECT_DOUBLE_EQ(double(Stored(Issue(note)).totals.total.first), 9.13);
 }
 
 TEST_F(SecondPaper, ACorrectionKeepsTheGoodsWithTheirClient)
