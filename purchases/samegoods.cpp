@@ -54,16 +54,20 @@ static TGoods GoodsOf(const TDocLine &line)
 // An invoice that moved nothing relied on some guide: where newer invoices have taken its own, theirs are left to it.
 static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
 {
-    for (TPaper &other : earlier) {
-        if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || (moved && !other.MayGoWith(paper)))
-            continue;
-        const long double same = std::min(other.open, paper.open);
-        other.open -= same;
-        paper.open -= same;
-        if (!moved && same > 0) {
-            other.charged += same;
-            other.chargedBy = paper.doc;
+    for (const bool isOwn : {true, false}) {
+        for (TPaper &other : earlier) {
+            if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || other.MayGoWith(paper) != isOwn)
+                continue;
+            const long double same = std::min(other.open, paper.open);
+            other.open -= same;
+            paper.open -= same;
+            if (!moved && same > 0) {
+                other.charged += same;
+                other.chargedBy = paper.doc;
+            }
         }
+        if (moved)
+            return;
     }
 }
 

@@ -264,6 +264,14 @@ TEST_F(SameGoodsTest, AsksOnlyWhereTheGoodsMayBeTheSame)
              SetDay({2026, 5, 3});
          },
          Invoice, nullptr, 112},
+        {"a guide that was invoiced, long after a gift",
+         [&] {
+             type(DeliveryGuide, 6)();
+             SetDay({2026, 9, 1});
+             type(DeliveryGuide, 6)();
+             type(Invoice, 6)();
+         },
+         Invoice, nullptr, 118},
         {"the guide of another supplier",
          [&] {
              TSupplier other = NewSupplier();
