@@ -441,7 +441,7 @@ TEST_F(PurchasePostingTest, NumbersRunByTypeAndYearOfIssue)
 {
     SetDay({2026, 12, 31});
     const auto numberOf = [this](int year, const char *firstSequence) {
-        TPurchase purchase = Purchase(Invoice, {{hammer}});
+        TPurchase purchase = Purchase(CashPurchase, {{hammer}});
         SetIssueDate(purchase, {year, 12, 31});
         if (firstSequence)
             ask.Expect("Este é o primeiro documento de " + QString::number(year), firstSequence);
