@@ -52,11 +52,13 @@ static TGoods GoodsOf(const TDocLine &line)
 }
 
 // An invoice that moved nothing relied on some guide: where newer invoices have taken its own, theirs are left to it.
-static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved)
+// The guides of one from the first months may be older than what was read, and newer ones are not its own.
+static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved, bool isFromFirstMonths)
 {
     for (const bool isOwn : {true, false}) {
         for (TPaper &other : earlier) {
-            if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || other.MayGoWith(paper) != isOwn)
+            if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || other.MayGoWith(paper) != isOwn
+                || (isFromFirstMonths && !moved && other.date > paper.date))
                 continue;
             const long double same = std::min(other.open, paper.open);
             other.open -= same;
@@ -79,6 +81,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
     // Newer invoices have taken the guides of one that is typed late. Those of its week have not: a month's invoice is
     // often typed behind the first purchases of the next.
     const bool isTyped = IsOneOf(doc.type, Invoicing) && !doc.gathers;
+    const QDate since = doc.issueDate.addYears(-1);
     TPapers papers;
     ForEachRow(
         "SELECT D.CODIGO_DOCUMENTO, D.CODIGO_TIPO, D.CODIGO_ESTADO, D.NUMERO, D.DATA_EMISSAO, L.ID_ARTIGO, L.CODIGO_LOTE,"
@@ -89,8 +92,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
             + " WHERE D.CODIGO_FORNECEDOR = :FORNECEDOR AND D.DATA_EMISSAO >= :DESDE AND D.CODIGO_TIPO + 0 IN " + types
             + " AND D.CODIGO_ESTADO <> :ANULADO AND D.DOC_REF <= 0 AND L.ID_ARTIGO + 0 > 0"
             + " AND L.QUANTIDADE > 0 ORDER BY D.CODIGO_DOCUMENTO + 0, L.CODIGO_DUMP + 0",
-        {{"FORNECEDOR", doc.supplier}, {"DESDE", doc.issueDate.addYears(-1)}, {"ANULADO", DocState::Cancelled}},
-        [&](const TRow &row) {
+        {{"FORNECEDOR", doc.supplier}, {"DESDE", since}, {"ANULADO", DocState::Cancelled}}, [&](const TRow &row) {
             std::vector<TPaper> &earlier = papers[{row.Int("ID_ARTIGO"), row.Int("CODIGO_LOTE")}];
             TPaper paper{row.Int("CODIGO_DOCUMENTO"),
                          TSupplierType(row.Int("CODIGO_TIPO")),
@@ -102,7 +104,7 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
                 return;
             const bool moved = row.Flag("MOVIMENTA_STOCK");
             if (row.Int("DOC_REF_DUMP") != OtherGoods)
-                Match(earlier, paper, moved);
+                Match(earlier, paper, moved, paper.date < since.addMonths(MonthsToInvoice));
             if (!paper.IsGuide() && moved)
                 paper.own = std::exchange(paper.open, 0);
             // Its guides may be older than what is read here. The next ones are not its own.

@@ -78,7 +78,7 @@ TEST_F(SameGoodsTest, EnterLeavesTheRightStock)
     // A delivery every four days, and an invoice a month. One in ten comes when the next one is there, or is cancelled
     // then and registered anew.
     enum TTenth { OnTime, Late, Anew };
-    std::optional<std::pair<TPurchase, int>> tenth;  // with its code, if it has been registered
+    std::optional<std::pair<TPurchase, int>> tenth;  // or another that waits; with its code, if it has been registered
     const auto deliverAndInvoice = [&](const TDay &day, TTenth comes) {
         const bool isTenth = comes != OnTime && day.day / 30 % 10 == 4;
         if (monthEnds(day)) {
@@ -146,6 +146,15 @@ TEST_F(SameGoodsTest, EnterLeavesTheRightStock)
          }},
         {"typed monthly invoices, for longer than anybody looks back", true,
          [&](const TDay &day) { return deliverAndInvoice(day, OnTime); }, TwentyMonths},
+        {"each typed three weeks after its day", true,
+         [&](const TDay &day) {
+             if (monthEnds(day))
+                 tenth = {Purchase(Invoice, {{wine, std::exchange(day.month.quantity, 0), 4}}), 0};
+             else if (tenth && day.day % 30 == 23)
+                 Type(std::exchange(tenth, {})->first);
+             return day.day % 4 == 0 ? guide(day) : 0;
+         },
+         TwentyMonths},
         {"one of ten behind the next month's", true, [&](const TDay &day) { return deliverAndInvoice(day, Late); },
          TwentyMonths},
         {"one of ten cancelled and registered anew", true,
@@ -159,6 +168,7 @@ TEST_F(SameGoodsTest, EnterLeavesTheRightStock)
             UpdateRow("ARTIGOS", {{"ID_ARTIGO", wine}}, {{"STOCK_EXISTENTE", 0}});
             hasty.asBefore = oldData;
             hasty.heard.clear();
+            tenth.reset();
             TMonth month;
             std::deque<std::pair<int, long double>> waiting;
             long double come = 0;
