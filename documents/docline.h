@@ -46,10 +46,11 @@ struct TTaxedPrice
 struct TLineSource
 {
     static constexpr int Labour = -1;
+    static constexpr int Copied = -2;  // of the line that names the paper of which those below are a copy
 
     int associated = 0;    // DOC_ASS: a client document, or minus a work sheet
     int doc = 0;           // DOC_REF: the document or work sheet whose quantity it takes
-    int line = 0;          // DOC_REF_DUMP: the line there, or Labour; 0 when it only names its source
+    int line = 0;          // DOC_REF_DUMP: the line there, Labour or Copied; 0 when it only names its source
     long double open = 0;  // what the source still had when it was taken; stored with pending bills only
     long double over = 0;  // of labour: charged beyond that, so not taken from the work sheet
 

@@ -340,7 +340,8 @@ void TDocPage::Refresh(int wanted)
 {
     if (!Kind())
         return;
-    const int row = DBGridDocs->currentIndex().row();
+    // Where none of its rows is selected, the next command is not for the first one.
+    const int row = QueryDocs->FetchedCount() == 0 ? 0 : DBGridDocs->currentIndex().row();
     const int code = wanted != 0 ? wanted : SelectedDoc().code;
     TakeUsualPeriod();
     Reload();
@@ -373,6 +374,7 @@ bool TDocPage::SelectDoc(int code, int formerRow)
             DBGridDocs->selectRow(found);
             return true;
         }
+    DBGridDocs->setCurrentIndex({});
     DBGridDocs->selectRow(qMin(formerRow, QueryDocs->FetchedCount() - 1));
     return false;
 }

@@ -141,7 +141,8 @@ static TVerdict CheckLines(TSale &sale, TAsk &ask)
 {
     DropBlankLines(sale.doc.lines);
     // A debit note names its invoice and takes nothing from it.
-    const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
+    const bool mayHaveLost = sale.Type() != ClientType::DebitNote && sale.LinesEditable();
+    const TVerdict refusal = mayHaveLost ? CheckImportedLines(sale, ask) : TVerdict();
     SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);
     if (refusal)
         return refusal;
@@ -513,13 +514,13 @@ static QString DeliveredToAnotherWarning(const TSale &sale)
 {
     QString warnings;
     for (const TDocLine &line : sale.doc.lines.rows) {
-        if (!sale.IsNew() || sale.doc.client == 0 || !NamesDeliveredInvoice(sale.doc, line))
+        if (!sale.IsNew() || sale.doc.client == 0 || line.source.line != TLineSource::Copied)
             continue;
         const int client = LoadClientDocHeader(line.source.associated).value().client;
         if (client != 0 && client != sale.doc.client)
             warnings += "• \"" + line.description
                         + "\" é de outro cliente: a mercadoria saiu do stock com ela, e não sai"
-                        + " com esta guia.\r\r";
+                        + (IsTransportDoc(sale.Type()) ? " com esta guia.\r\r" : " com esta fatura.\r\r");
     }
     return warnings;
 }

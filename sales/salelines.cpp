@@ -110,6 +110,12 @@ bool ArticleMovesStock(int article)
            && ReadValue("SELECT MOVIMENTA_STOCK FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO", {{"ARTIGO", article}}) == "S";
 }
 
+bool IsUncountedGoods(int article)
+{
+    return RowExists("SELECT 1 FROM ARTIGOS WHERE ID_ARTIGO = :ARTIGO AND MOVIMENTA_STOCK = 'N' AND TIPO_ARTIGO = 'P'",
+                     {{"ARTIGO", article}});
+}
+
 void NameMissingExemption(TDocLine &line)
 {
     if (!line.IsText() && line.vat.rate == 0 && line.vat.exemptionCode.isEmpty())
@@ -418,16 +424,13 @@ bool NamesSource(const TDocLine &line)
     return line.source.associated != 0 && line.source.doc == 0 && line.IsText();
 }
 
-bool IsCopiedGoods(const TDocLine &line)
-{
-    return line.Counts() && !line.movesStock && line.source.line == 0 && ArticleMovesStock(line.article);
-}
-
 bool NamesCopiedGoods(const TDocLines &lines, int row)
 {
     const auto below = lines.rows.begin() + row + 1;
-    return NamesSource(lines.rows.at(size_t(row)))
-           && std::any_of(below, std::find_if(below, lines.rows.end(), NamesSource), IsCopiedGoods);
+    return lines.rows.at(size_t(row)).source.line == TLineSource::Copied
+           && std::any_of(below, std::find_if(below, lines.rows.end(), NamesSource), [](const TDocLine &line) {
+                  return line.Counts() && !line.movesStock && line.source.line == 0;
+              });
 }
 
 bool GivesReason(const TSale &sale, const TDocLine &line)

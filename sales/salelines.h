@@ -19,6 +19,8 @@ void RememberVAT(const TSale &sale, TDocLine &line);
 
 // What the article's card says today; false for a line without one.
 bool ArticleMovesStock(int article);
+// Goods of which no stock is kept, and so nothing tells whether they are out.
+bool IsUncountedGoods(int article);
 // A line without VAT that comes from elsewhere without a reason is "not taxed".
 void NameMissingExemption(TDocLine &line);
 
@@ -30,9 +32,7 @@ QStringList SerialsOfOtherLines(const TDocLines &lines, const TDocLine &line);
 
 // The line of text above those that were taken from a source, or a credit note's reason under them.
 bool NamesSource(const TDocLine &line);
-// Goods that a copy has brought and its original has moved.
-bool IsCopiedGoods(const TDocLine &line);
-// Whether such goods stand below the line that names their original.
+// Whether the line names the original of goods that a copy has brought, and that stand below.
 bool NamesCopiedGoods(const TDocLines &lines, int row);
 // Under the lines of a credit note, and still to be corrected: why it gives them back.
 inline constexpr char ReasonOpening[] = "Motivo: ";

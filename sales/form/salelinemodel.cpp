@@ -108,11 +108,13 @@ static void SellAgain(const TSale &sale, TDocLine &line)
 }
 
 // A deposit, a voucher or a trade-in counts in full. Goods that come back at their price do with its discount.
-static void DropProposedDiscount(const TSale &sale, TDocLine &line)
+static void ProposeDiscountAnew(const TSale &sale, TDocLine &line)
 {
     const auto listed = line.article == 0 ? std::nullopt : LoadArticlePrice(line.article, sale.priceList);
-    if ((!listed || listed->price1 == 0) && line.discounts == NewSaleLine(sale).discounts)
-        line.discounts = {};
+    const auto none = decltype(line.discounts)(), usual = NewSaleLine(sale).discounts;
+    const bool isTakenOff = line.price.first < 0;
+    if ((!listed || listed->price1 == 0) && line.discounts == (isTakenOff ? usual : none))
+        line.discounts = isTakenOff ? none : usual;
 }
 
 // A description alone is a remark. A price or a quantity makes it something that is sold.
@@ -133,8 +135,8 @@ bool TSaleLineModel::setData(const QModelIndex &cell, const QVariant &value, int
         line.quantity = 1;
     else if (!begins && cell.column() == VAT)
         line = WithRate(m_sale, before, line.vat);
-    if (line.price.first < 0 && before.price.first >= 0)
-        TellFailureOf(m_form, [&] { DropProposedDiscount(m_sale, line); });
+    if ((line.price.first < 0) != (before.price.first < 0))
+        TellFailureOf(m_form, [&] { ProposeDiscountAnew(m_sale, line); });
     // Text keeps no rate. Left so, the line would pass for an exempt one.
     if (wasText && !line.IsText() && line.vat == TLineVAT()) {
         TellFailureOf(m_form, [&] {

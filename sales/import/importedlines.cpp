@@ -61,9 +61,9 @@ QString ReferenceText(const TSourceDoc &source)
            + DateText(doc.issueDate);
 }
 
-void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated)
+void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated, int line)
 {
-    sale.doc.lines.rows.push_back({.description = text, .source = {.associated = associated}});
+    sale.doc.lines.rows.push_back({.description = text, .source = {.associated = associated, .line = line}});
 }
 
 static long double OpenQuantity(const TDocLine &line)

@@ -14,7 +14,7 @@ bool Importa_Extra(TSale &sale, const TSourceDoc &source, TAsk &ask);
 // "Fatura nº 1 2601/000123 de 02-03-2026"; a document that was written by hand goes by the number on its paper.
 QString ReferenceText(const TSourceDoc &source);
 // Appends a line of text that names the source and takes nothing from it.
-void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated);
+void Insere_Linha_Referencia(TSale &sale, const QString &text, int associated, int line = 0);
 
 // Whether the line of an invoice names a guide for the same goods, or that of a guide an invoice, which still holds.
 bool NamesOtherPaper(const TClientDoc &doc, const TDocLine &line);

@@ -76,13 +76,13 @@ static TVerdict DuplicateDoc(TSale &sale, const TSourceDoc &source, bool origina
     const bool byGuide = hasLeft || GoesByGuide(sale, source, ask);
     const bool anew = source.doc.state == DocState::Cancelled;
     if (hasLeft && !anew)
-        Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated());
+        Insere_Linha_Referencia(sale, ReferenceText(source), source.Associated(), TLineSource::Copied);
     for (const TDocLine &stored : source.doc.lines.rows) {
         // The copy takes nothing from the documents that its original was made of. It names that with which the goods
         // of a cancelled one have left.
         if (NamesSource(stored) && stored.reason.isEmpty()) {
             if (hasLeft && anew && NamesOtherPaper(source.doc, stored))
-                Insere_Linha_Referencia(sale, stored.description, stored.source.associated);
+                Insere_Linha_Referencia(sale, stored.description, stored.source.associated, TLineSource::Copied);
             continue;
         }
         TDocLine line = CopyOf(stored, sale, source, byGuide);

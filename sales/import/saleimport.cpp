@@ -138,19 +138,21 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// The invoice that is a copy of the guide. One that has imported a part names it too, and the rest is still to be
-// charged; so is a van's load, of which each buyer's invoice has a part.
-static QString CopyOfGuide(const TClientDoc &guide)
+// The invoice that is a copy of the guide. A van's load has many buyers, and each of their invoices a part.
+static QString CopyOfGuide(const TSale &sale, const TClientDoc &guide)
 {
     if (!IsTransportDoc(guide.type) || guide.client == 0)
         return {};
+    if (std::ranges::any_of(sale.doc.lines.rows, [&guide](const TDocLine &line) {
+            return line.source.associated == guide.code && line.source.line == TLineSource::Copied;
+        }))
+        return "esta fatura";
     const QVariant invoice = ReadValue(
-        "SELECT FIRST 1 L.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D"
-        " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE L.DOC_ASS = :GUIA AND D.CODIGO_ESTADO + 0 <> :ANULADO"
-        " AND D.DCC_IMPORTED IS DISTINCT FROM 'S' AND D.CODIGO_TIPO + 0 IN "
-            + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice})
-            + " GROUP BY 1 HAVING MAX(L.DOC_REF_DUMP) = 0",
-        {{"GUIA", guide.code}, {"ANULADO", DocState::Cancelled}});
+        "SELECT FIRST 1 D.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D"
+        " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE L.DOC_ASS = :GUIA AND L.DOC_REF_DUMP + 0 = :COPIA"
+        " AND D.CODIGO_ESTADO + 0 <> :ANULADO AND D.DCC_IMPORTED IS DISTINCT FROM 'S' AND D.CODIGO_TIPO + 0 IN "
+            + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}),
+        {{"GUIA", guide.code}, {"COPIA", TLineSource::Copied}, {"ANULADO", DocState::Cancelled}});
     return invoice.isNull() ? QString() : ReferenceText({*LoadClientDocHeader(invoice.toInt())});
 }
 
@@ -163,7 +165,7 @@ static void LeaveInvoicedGuides(const TSale &sale, std::vector<TSourceDoc> &sour
     QStringList guides;
     std::set<int> invoiced;
     for (const TSourceDoc &source : sources) {
-        QString invoice = CopyOfGuide(source.doc);
+        QString invoice = CopyOfGuide(sale, source.doc);
         for (const TDocLine &line : source.doc.lines.rows) {
             if (NamesDeliveredInvoice(source.doc, line))
                 invoice = line.description;

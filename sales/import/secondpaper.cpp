@@ -24,7 +24,7 @@ static std::vector<TSourceDoc> ReopenedBy(const TClientDoc &invoice)
     std::set<int> seen;
     for (const TDocLine &line : invoice.lines.rows) {
         const TLineSource &from = line.source;
-        if (from.line == 0 || !seen.insert(from.associated).second || !IsStillOpen(from.associated))
+        if (from.doc == 0 || !seen.insert(from.associated).second || !IsStillOpen(from.associated))
             continue;
         auto source = LoadSourceDoc(from.IsWorkSheet() ? WorkSheet : None, from.doc);
         if (source && !IsClosedByHand(source->doc))
@@ -33,16 +33,28 @@ static std::vector<TSourceDoc> ReopenedBy(const TClientDoc &invoice)
     return reopened;
 }
 
+static bool IsOut(const TDocLine &line)
+{
+    return line.movesStock || (line.Counts() && IsUncountedGoods(line.article));
+}
+
+// Earlier versions did not name the guide that an invoice had copied.
+static bool IsCopy(const TDocLine &line)
+{
+    return line.source.line == TLineSource::Copied
+           || (line.Counts() && !line.movesStock && line.source.line == 0 && ArticleMovesStock(line.article));
+}
+
 // By the guides that name it.
 static bool IsDelivered(const TClientDoc &invoice)
 {
     long double open = 0;
     for (const TDocLine &line : invoice.lines.rows)
-        open += line.movesStock ? line.quantity : 0;
+        open += IsOut(line) ? line.quantity : 0;
     const QVariant delivered = ReadValue(
         "SELECT SUM(L.QUANTIDADE) FROM DOC_DUMP_CLI N JOIN DOC_CAB_CLI D ON D.CODIGO_DOCUMENTO = N.CODIGO_DOCUMENTO"
         " JOIN DOC_DUMP_CLI L ON L.CODIGO_DOCUMENTO = D.CODIGO_DOCUMENTO AND L.MOVIMENTA_STOCK = 'N'"
-        " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND A.MOVIMENTA_STOCK = 'S'"
+        " JOIN ARTIGOS A ON A.ID_ARTIGO = L.ID_ARTIGO AND (A.MOVIMENTA_STOCK = 'S' OR A.TIPO_ARTIGO = 'P')"
         " WHERE N.DOC_ASS = :DOC AND D.CODIGO_ESTADO + 0 <> :ANULADO AND D.CODIGO_TIPO + 0 IN "
             + SQLList(Deliveries),
         {{"DOC", invoice.code}, {"ANULADO", DocState::Cancelled}});
@@ -55,7 +67,7 @@ TSecondPaper::TSecondPaper(const TSale &copy, const std::vector<TSourceDoc> &ori
         const bool isAnew = original.doc.state == DocState::Cancelled && IsOneOf(original.doc.type, Invoices)
                             && IsOneOf(copy.Type(), Invoices) && !copy.IsTemplate();
         const std::vector<TSourceDoc> firsts = isAnew ? ReopenedBy(original.doc) : std::vector{original};
-        if ((isAnew && std::ranges::any_of(original.doc.lines.rows, IsCopiedGoods)) || DeliversAnew(original.doc)) {
+        if ((isAnew && std::ranges::any_of(original.doc.lines.rows, IsCopy)) || DeliversAnew(original.doc)) {
             m_firsts.push_back(original.doc);
             m_doubtful.insert(original.doc.code);
         }
@@ -88,7 +100,7 @@ bool TSecondPaper::MayRepeat(const TClientDoc &first) const
     const bool delivers = IsOneOf(m_copy.Type(), Deliveries) && IsOneOf(first.type, Invoices)
                           && IsOneOf(m_copy.doc.client, {0, first.client});
     const bool charges = IsOneOf(m_copy.Type(), Invoices) && IsOneOf(first.type, Deliveries);
-    const auto isOut = [](const TDocLine &line) { return line.movesStock && line.quantity > line.imported; };
+    const auto isOut = [](const TDocLine &line) { return line.quantity > line.imported && IsOut(line); };
     return (delivers || charges) && !m_copy.IsTemplate() && first.state != DocState::Cancelled && !IsClosedByHand(first)
            && std::ranges::any_of(first.lines.rows, isOut) && !(delivers && IsDelivered(first));
 }
@@ -116,11 +128,13 @@ bool TSecondPaper::RepeatsAsARule(const TClientDoc &first) const
 
 bool TSecondPaper::ConfirmGoods(TAsk &ask)
 {
-    if (m_firsts.empty() || !DocTypeParams(m_copy.Type()).movesStock)
+    // An invoice also says that the guide is charged.
+    const bool delivers = IsOneOf(m_copy.Type(), Deliveries);
+    if (m_firsts.empty() || (delivers && !DocTypeParams(m_copy.Type()).movesStock))
         return true;
     const bool usual = std::ranges::all_of(m_firsts, [this](const TClientDoc &first) { return RepeatsAsARule(first); });
     const QString question =
-        IsOneOf(m_copy.Type(), Deliveries)
+        delivers
             ? "Esta guia é para entregar a mercadoria já faturada?\r\r\"Sim\": não sai outra vez do stock, e a guia diz em"
               " que fatura está. Continua \"por faturar\" até a fechar em \"Estado\".\r\"Não\": é outra entrega, ainda por faturar."
             : "Esta fatura é da mercadoria que já saiu com a guia?\r\r\"Sim\": não sai outra vez do stock. A guia continua"

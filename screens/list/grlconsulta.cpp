@@ -426,12 +426,13 @@ void TGrlConsulta::Apply()
         const bool stoodAlone = formerEnd.contains('*') || chosen || (list && !formerEnd.isEmpty());
         if (m_interval && stoodAlone && m_to[i] == formerEnd)
             m_to[i] = chosen || m_from[i].contains('*') ? m_from[i] : QString();
-        // Who types a name wants that, and not all that follow it. With an end, it begins an interval.
-        if (m_interval && m_wildcard && m_fields[i].column.IsText()) {
+        // Who types a name wants that, and not all that follow it. With an end or without patterns, it begins an
+        // interval.
+        if (m_interval && m_fields[i].column.IsText()) {
             const bool isBeginning = m_from[i].indexOf('*') == m_from[i].size() - 1;
-            if (IsBlank(m_to[i]) && !IsBlank(m_from[i]) && !m_from[i].contains('*'))
+            if (m_wildcard && IsBlank(m_to[i]) && !IsBlank(m_from[i]) && !m_from[i].contains('*'))
                 m_from[i] = m_from[i].trimmed() + '*';
-            else if (isBeginning && !IsBlank(m_to[i]) && m_to[i] != m_from[i])
+            else if (isBeginning && (!m_wildcard || (!IsBlank(m_to[i]) && m_to[i] != m_from[i])))
                 m_from[i].chop(1);
         }
         const QDate end = DayOf(Understood(i, m_to[i], TTypedValue::AtMost));

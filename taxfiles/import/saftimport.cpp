@@ -280,7 +280,7 @@ public:
             return;
 
         // Where the other program's codes are barcodes, it has no second number to give.
-        static const QRegularExpression anyBarcode("^\\d{8,14}$");
+        static const QRegularExpression anyBarcode("^(?!0+$)\\d{8,14}$");
         if (const QString code = product.texts["ProductNumberCode"].trimmed(); anyBarcode.match(code).hasMatch()) {
             // The article's name has been mended since: with a second one, each scan would ask which is meant.
             if (m_barcodes.contains(code))
@@ -337,7 +337,11 @@ private:
     const TTarget m_table{"ARTIGOS"};
     const TTarget m_familyTable{"FAMILIAS"};
     QSet<QString> m_descriptions = UpperTexts("DESCRICAO", "ARTIGOS");
-    const QSet<QString> m_barcodes = UpperTexts("REFERENCIA_COD_BARRAS", "ARTIGOS");
+    // Those that tell which article is meant.
+    const QSet<QString> m_barcodes =
+        UpperTexts("CODIGO",
+                   "(SELECT ID_EMPRESA, REFERENCIA_COD_BARRAS AS CODIGO FROM ARTIGOS GROUP BY 1, 2"
+                   " HAVING COUNT(*) = 1)");
     QSet<QString> m_withBarcodes = UpperTexts("DESCRICAO || REFERENCIA_COD_BARRAS", "ARTIGOS");
     const QSet<QString> m_numbers = UpperTexts("CODIGO_ARTIGO", "ARTIGOS") + UpperTexts("REFERENCIA", "ARTIGOS");
     const QSet<QString> m_familyCodes = UpperTexts("CODIGO", "FAMILIAS");

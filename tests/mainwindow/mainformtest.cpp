@@ -344,6 +344,8 @@ TEST_F(MainFormTest, WhatWasJustIssuedIsSelectedOrNothing)
     page.Refresh(issue(203, today));
     EXPECT_EQ(page.SelectedDoc().code, 0);
     EXPECT_FALSE(page.BTRecibo->isEnabled()) << "it would be another client's";
+    page.Refresh();
+    EXPECT_EQ(page.SelectedDoc().code, 0);
 }
 
 TEST_F(MainFormTest, WithheldRightsGreyWhatTheyName)

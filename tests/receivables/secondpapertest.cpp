@@ -127,7 +127,10 @@ TEST_F(SecondPaper, WhatAGuideDeliveredLeavesOnceThoughItsInvoiceIsACopy)
         SetDay(ServerNow().date().addDays(c.days));
         const double stock = Stock(hammer);
         const TClientDoc before = Stored(guide);
-        const int invoice = Issue(Copy(c.invoice, c.client, {guide}, Charges, c.answer));
+        const TSale copy = Copy(c.invoice, c.client, {guide}, Charges, c.answer);
+        if (c.client == garage && c.moved == 0)
+            ask.Expect("é de outro cliente: a mercadoria saiu do stock com ela, e não sai com esta fatura.");
+        const int invoice = Issue(copy);
         EXPECT_EQ(stock - Stock(hammer), c.moved);
         EXPECT_EQ(Stored(guide), before) << "a copy takes and closes nothing";
         if (c.invoice == Quote)
@@ -548,13 +551,27 @@ TEST_F(SecondPaper, AGuideThatWasCopiedIntoItsInvoiceIsNotInvoicedUnread)
         EXPECT_EQ(month.doc.lines.rows.empty(), c.asks);
     }
 
+    // Of these nothing tells whether they are out.
+    const int cake = AddArticle("BOLO", "Bolo", 2, Normal, {{"MOVIMENTA_STOCK", false}});
+    const int delivered = Issue(DeliveryGuide, bakery, {{cake, 9}});
+    const int invoice = Issue(Copy(Invoice, bakery, {delivered}, Charges, Enter));
+    const int later = Issue(Copy(DeliveryGuide, bakery, {Issue(Invoice, bakery, {{cake, 8}})}, Delivers, Enter));
+    EXPECT_EQ(Lines(Copy(DeliveryGuide, bakery, {Stored(later).lines.rows.at(0).source.associated}, {}, "")).size(), 1);
+    CancelDoc(invoice);
+    Issue(Copy(Invoice, bakery, {invoice}, Charges, Enter));
+    for (const int guide : {delivered, later}) {
+        TSale month = Draft(Invoice, bakery, {});
+        ask.Expect("A mercadoria já foi faturada", Enter);
+        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {guide}, ask)), "ok");
+    }
+
     QList<int> guides;
     for (int i = 0; i < 11; ++i)
         guides << Issue(DeliveryGuide, bakery, {{bread}});
-    Issue(Copy(Invoice, bakery, guides, Charges, Enter));
-    TSale month = Draft(Invoice, bakery, {});
-    ask.Expect("e mais 3\r\rFaturar outra vez?", Enter);
+    TSale month = Copy(Invoice, bakery, guides, Charges, Enter);
+    ask.Expect(": esta fatura\re mais 3\r\rFaturar outra vez?", Enter);
     EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, guides, ask)), "ok");
+    EXPECT_EQ(Lines(month).size(), 22);
 }
 
 TEST_F(SecondPaper, TheNameOfTheOtherPaperStaysAsLongAsItsGoods)
@@ -564,14 +581,15 @@ TEST_F(SecondPaper, TheNameOfTheOtherPaperStaysAsLongAsItsGoods)
     for (TSale sale :
          {Copy(Invoice, bakery, {guide}, Charges, Enter), Copy(DeliveryGuide, bakery, {invoice}, Delivers, Enter)}) {
         ASSERT_EQ(Lines(sale).size(), 4);
+        DeleteSaleLine(sale, 3);
+        DeleteSaleLine(sale, 2);
         EXPECT_FALSE(IsLineDeletable(sale, 0));
-        DeleteSaleLine(sale, 1);
-        EXPECT_FALSE(IsLineDeletable(sale, 0));
+        EXPECT_GT(InsertArticleLine(sale, {.key = {hammer}}, ask).row, 0);
         TSale emptied = sale;
         SetQuantity(emptied, 1, 0);
         EXPECT_TRUE(IsLineDeletable(emptied, 0));
         EXPECT_EQ(DeleteSaleLine(sale, 1), 0);
-        EXPECT_EQ(Lines(sale).size(), 1) << "the work";
+        EXPECT_EQ(Lines(sale).size(), 1) << "what was typed";
         Issue(sale);
     }
 }

@@ -992,6 +992,10 @@ TEST_F(SaleForm, WhatIsTakenOffCountsInFull)
         GoTo(1, Price1);
         Type("-90\n");
         EXPECT_EQ(form->Sale().doc.lines.rows.at(1).discounts[0], 10);
+        // The minus was a slip.
+        GoTo(2, Price1);
+        Type("20\n");
+        EXPECT_EQ(form->Sale().doc.lines.rows.at(2).discounts[0], 10);
     }
 }
 

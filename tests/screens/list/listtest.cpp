@@ -1049,6 +1049,7 @@ TEST(Conditions, ATextBeginsAnIntervalOnlyWithAnEnd)
         {"as it was", nullptr, nullptr, true, "Nome: Pensão*"},
         {"with an end since then", nullptr, "Quinta", true, "Nome: Pensão a Quinta"},
         {"without it again", nullptr, "", true, "Nome: Pensão*"},
+        {"without patterns since then", nullptr, nullptr, false, "Nome: desde Pensão"},
         {"with an end at once", "A", "C", true, "Nome: A a C"},
         {"the same from and to", "Bar", "Bar", true, "Nome: Bar"},
         {"a pattern", "*bar*", "", true, "Nome: *bar*"},

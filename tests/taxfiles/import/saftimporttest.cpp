@@ -216,15 +216,14 @@ TEST_F(SaftImportTest, AnArticleWithAnotherNameSinceIsKnownByItsBarcode)
         const char *code, *barcode;
         int again;
     } cases[] = {
-        {"96385074", "96385074", 0},
-        {"A7", "4006381333931", 0},
-        {"A8", "0", 1},
-        {"A9", "1234567", 1},
+        {"96385074", "96385074", 0}, {"A7", "4006381333931", 0}, {"A8", "0", 1},
+        {"A9", "1234567", 1},        {"B1", "0000000000000", 1}, {"C1", "5601234567893", 1},
+        {"C2", "5601234567893", 1},
     };
     QString products;
     for (const auto &c : cases)
         products += Product("P", QString("Artigo ") + c.code, c.barcode, {}, c.code);
-    EXPECT_EQ(Import(AuditFile(products)).articles, 4);
+    EXPECT_EQ(Import(AuditFile(products)).articles, std::ssize(cases));
     ExecSQL("UPDATE ARTIGOS SET DESCRICAO = 'Caneta azul' WHERE CODIGO_ARTIGO >= 100");
     for (const auto &c : cases)
         EXPECT_EQ(Import(AuditFile(Product("P", QString("Artigo ") + c.code, c.barcode, {}, c.code))).articles, c.again)
