@@ -516,7 +516,7 @@ static QString DeliveredToAnotherWarning(const TSale &sale)
     for (const TDocLine &line : sale.doc.lines.rows) {
         if (!sale.IsNew() || sale.doc.client == 0 || line.source.line != TLineSource::Copied)
             continue;
-        const int client = LoadClientDocHeader(line.source.associated).value().client;
+        const int client = LoadClientDocHeader(line.source.associated).value_or(TClientDoc()).client;
         if (client != 0 && client != sale.doc.client)
             warnings += "• \"" + line.description
                         + "\" é de outro cliente: a mercadoria saiu do stock com ela, e não sai"
