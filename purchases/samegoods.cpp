@@ -55,9 +55,10 @@ static TGoods GoodsOf(const TDocLine &line)
 // The guides of one from the first months may be older than what was read, and newer ones are not its own.
 static void Match(std::vector<TPaper> &earlier, TPaper &paper, bool moved, bool isFromFirstMonths)
 {
+    const bool isGuide = paper.IsGuide();
     for (const bool isOwn : {true, false}) {
         for (TPaper &other : earlier) {
-            if (other.IsGuide() == paper.IsGuide() || other.open <= 0 || other.MayGoWith(paper) != isOwn
+            if (other.IsGuide() == isGuide || other.open <= 0 || other.MayGoWith(paper) != isOwn
                 || (isFromFirstMonths && !moved && other.date > paper.date))
                 continue;
             const long double same = std::min(other.open, paper.open);

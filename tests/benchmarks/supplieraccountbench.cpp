@@ -13,7 +13,7 @@
 
 #include <iostream>
 
-static constexpr int Supplier = 1;
+static constexpr int Supplier = 1, GuidesSupplier = 2;
 static constexpr int Documents = 5000;
 
 static void FillAccount()
@@ -43,6 +43,31 @@ static void FillAccount()
         header.Add({{"CODIGO_TIPO", SupplierType::Payment}, {"CODIGO_ESTADO", DocState::Closed}, {"DOC_REF", code}});
         if (paid)
             InsertRow("DOC_CAB_FORN", header);
+    }
+    transaction.Commit();
+}
+
+// Each guide with the invoice that was typed for it.
+static void FillGuides()
+{
+    constexpr int Papers = 1000;
+    const QDate today = ServerNow().date();
+    TTransaction transaction;
+    for (int i = 0; i < Papers; ++i) {
+        const bool charges = i % 2 == 1;
+        const int code = InsertRow("DOC_CAB_FORN",
+                                   {{"ID_EMPRESA", 1},
+                                    {"CODIGO_FORNECEDOR", GuidesSupplier},
+                                    {"CODIGO_TIPO", charges ? SupplierType::Invoice : SupplierType::DeliveryGuide},
+                                    {"NUMERO", 2100'000'001.0 + i},
+                                    {"DATA_EMISSAO", today.addDays((i - Papers) * 360 / Papers)},
+                                    {"CODIGO_ESTADO", DocState::Open}},
+                                   "CODIGO_DOCUMENTO");
+        InsertRow("DOC_DUMP_FORN", {{"CODIGO_DOCUMENTO", code},
+                                    {"ID_ARTIGO", 1},
+                                    {"QUANTIDADE", 2},
+                                    {"MOVIMENTA_STOCK", !charges},
+                                    {"DOC_REF_DUMP", charges ? GoodsMovedBefore : 0}});
     }
     transaction.Commit();
 }
@@ -96,6 +121,10 @@ static void UseAccount()
     watch = {};
     ConfirmOtherGoods(invoice, ask);
     watch.Lap("look for goods that came before");
+    invoice.doc.supplier = GuidesSupplier;
+    watch = {};
+    ConfirmOtherGoods(invoice, ask);
+    watch.Lap("the same behind 1,000 guides and their typed invoices");
 }
 
 int main(int argc, char **argv)
@@ -113,6 +142,7 @@ int main(int argc, char **argv)
     SetCurrentUser(1);
     SetCurrentCompanyId(1);
     LoadCompany(1);
+    FillGuides();
     FillAccount();
     // The first round also loads fonts and the tables' descriptions.
     for (int round = 0; round < 2; ++round)
