@@ -104,12 +104,15 @@ static TPapers EarlierPapers(const TSupplierDoc &doc)
             if (isTyped && !paper.IsGuide() && paper.date >= doc.issueDate.addDays(7))
                 return;
             const bool moved = row.Flag("MOVIMENTA_STOCK");
+            const bool isFromFirstMonths = paper.date < since.addMonths(MonthsToInvoice);
             if (row.Int("DOC_REF_DUMP") != OtherGoods)
-                Match(earlier, paper, moved, paper.date < since.addMonths(MonthsToInvoice));
+                Match(earlier, paper, moved, isFromFirstMonths);
             if (!paper.IsGuide() && moved)
                 paper.own = std::exchange(paper.open, 0);
             // Its guides may be older than what is read here. The next ones are not its own.
-            if (row.Int("DOC_REF_DUMP") == GoodsMovedBefore && paper.date.addMonths(MonthsToInvoice) < doc.issueDate)
+            const bool hadGuides = row.Int("DOC_REF_DUMP") == GoodsMovedBefore;
+            if (!paper.IsGuide() && !moved
+                && (hadGuides ? paper.date.addMonths(MonthsToInvoice) < doc.issueDate : isFromFirstMonths))
                 paper.open = 0;
             if (earlier.empty() || earlier.back().doc != paper.doc) {
                 earlier.push_back(paper);

@@ -155,6 +155,17 @@ TEST_F(SameGoodsTest, EnterLeavesTheRightStock)
              return day.day % 4 == 0 ? guide(day) : 0;
          },
          TwentyMonths},
+        {"\"NÃO movim. stock\" ticked by hand for more than a year, and not any more", true,
+         [&](const TDay &day) {
+             if (monthEnds(day)) {
+                 TPurchase paper = Purchase(Invoice, {});
+                 paper.doc.movesStock = day.day > 500;
+                 AddItem(paper, {wine, std::exchange(day.month.quantity, 0), 4});
+                 Type(paper);
+             }
+             return day.day % 4 == 0 ? guide(day) : 0;
+         },
+         TwentyMonths},
         {"one of ten behind the next month's", true, [&](const TDay &day) { return deliverAndInvoice(day, Late); },
          TwentyMonths},
         {"one of ten cancelled and registered anew", true,
