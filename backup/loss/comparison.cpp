@@ -219,8 +219,8 @@ public:
         const auto lastKey = m_present.Try(LastKey);
         m_loss.lastKey = lastKey.value_or(0);
         m_loss.unread = !lastKey;
-        // Data that never came as far as the copy are not those from which it was made.
-        m_loss.unknown = !lastKey || *lastKey < m_newest;
+        // Data that never came as far as the copy, or have no document yet, are not those from which it was made.
+        m_loss.unknown = !lastKey || *lastKey < m_newest || *lastKey == 0;
         CountUnreadDocs(FindClientDocs());
         if (!m_loss.docs.isEmpty())
             m_loss.findings << LostClientDocs + QString::number(m_loss.docs.size());

@@ -564,6 +564,22 @@ TEST_P(LossTest, OlderDataOnANewComputerAccuseNobody)
     EXPECT_TRUE(accuses()) << "of what went before the key came";
 }
 
+// Neither the backup nor the new computer has a document that would tell of others.
+TEST_P(LossTest, ABackupFromBeforeTheFirstInvoiceDoesNotRepeatItsNumber)
+{
+    BeginOnANewComputer();
+    const QString file = Backup(Order());
+    BeginOnANewComputer();
+    RestoreAndLeavePending(file);
+    EXPECT_EQ(Series(), "01P");
+    ask.Expect("Não é possível saber que documentos foram emitidos");
+    ask.Expect("Foi emitido mais algum documento na série 01");
+    ask.Expect("Inativar a série 01");
+    ask.Expect("criar uma série nova");
+    Start();
+    EXPECT_EQ(Series(), "01N");
+}
+
 TEST_P(LocalLossTest, DataWithoutAnyNoteOfTheirLastDocumentsAreNotTakenForConvertedOnes)
 {
     ExchangeKeysWith(1, "segredo1");
