@@ -366,12 +366,15 @@ bool TSeleccaoDlg::FoundSingle()
 {
     if (!m_selection.ListsMasterData() || SearchBox()->text().trimmed().isEmpty() || QuerySel->IsEmpty())
         return false;
-    // A client's number may begin somebody's tax number, and an article's may be a stock: the field may have
-    // stayed from another day.
+    // A client's number may begin somebody's tax number, and an article's may be a stock or stand in a description:
+    // the field may have stayed from another day.
     constexpr int WholeTaxNumber = 9;
+    const QString sought = SearchBox()->text();
+    const bool isNumber = std::ranges::all_of(sought, [](QChar c) { return c.isDigit(); });
     const bool byOtherNumber = m_selection.match == TSelectionQuery::TaxNumber
-                               || (m_selection.field >= 2 && m_selection.match != TSelectionQuery::OtherNames);
-    if (byOtherNumber && SearchBox()->text().size() < WholeTaxNumber)
+                               || (m_selection.field >= 2 && m_selection.match != TSelectionQuery::OtherNames)
+                               || (m_selection.field == 1 && isNumber && m_selection.ListsArticles());
+    if (byOtherNumber && sought.size() < WholeTaxNumber)
         return false;
     QuerySel->FetchMore(1);
     return QuerySel->FetchedCount() == 1;

@@ -335,6 +335,7 @@ TEST_F(SelectionTest, AnArticleIsFoundByTheWordsOfItsDescription)
         {"else what has the text", Description, "mate em s", {"C30"}, true},
         {"else what has its words", Description, "em mate", {"C30", "V20"}, false},
         {"a mistyped reference is no word", Reference, "8", {}, false},
+        {"a number may be the reference of another", Description, "8", {"V10"}, false},
         {"a stock tells no article from another", Stock, "12", {"C30"}, false},
     };
     for (const auto &c : cases) {
