@@ -26,6 +26,8 @@ public:
         : QPushButton(parent)
     {
         setObjectName("CardLine");
+        // Its labels stand on the card, not on a button's face.
+        setBackgroundRole(QPalette::Base);
         setAutoDefault(false);
         setAccessibleName(text + " " + detail + " " + figure);
         auto *caption = new QLabel(text, this);

@@ -4,6 +4,7 @@
 #include "frame/data/adminlog.h"
 #include "frame/data/appprops.h"
 #include "frame/data/sql.h"
+#include "frame/forms/colors.h"
 #include "frame/links.h"
 #include "frame/start/session.h"
 #include "frame/users/rights.h"
@@ -550,6 +551,22 @@ TEST_F(MainFormTest, OverviewCountsWhatIsDue)
     ExecSQL("UPDATE DOC_CAB_CLI SET CODIGO_TIPO = 4 WHERE VALOR_TOTAL1 = 400");
     form.findChild<TOverviewPage *>()->Reload();
     ASSERT_EVENTUALLY(line("Documentos pendentes hoje").simplified() == "Documentos pendentes hoje -250,00 € 3");
+}
+
+TEST_F(MainFormTest, OverviewCanBeReadWhereButtonsAreDark)
+{
+    const auto restored = qScopeGuard([] {
+        SetColorSlot(csButton, GetColorSlot(csButton, true));
+        ApplyColorScheme();
+    });
+    SetColorSlot(csButton, 0x0080C0);
+    ApplyColorScheme();
+    AddInvoice(1, "Sousa", QDate::currentDate().addDays(-60), 100, 1);
+    TMainForm form;
+    form.ShowForUser();
+    ASSERT_EVENTUALLY(form.findChild<QPushButton *>("CardLine"));
+    for (const QLabel *label : form.findChild<QPushButton *>("CardLine")->findChildren<QLabel *>())
+        EXPECT_LT(qGray(label->palette().color(label->foregroundRole()).rgb()), 128) << label->text().toStdString();
 }
 
 // Rows of the table of settings that this connection has read.
