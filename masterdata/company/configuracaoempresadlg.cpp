@@ -1,6 +1,7 @@
 #include "masterdata/company/configuracaoempresadlg.h"
 
 #include "certification/ataccess.h"
+#include "certification/keys.h"
 #include "certification/series.h"
 #include "certification/taxrules.h"
 #include "documents/rectification.h"
@@ -113,6 +114,8 @@ void TConfiguracaoEmpresaDlg::SetUpControls()
         " incluem o IVA: isto já não muda depois do primeiro documento, e com o IVA incluído as vendas não fazem retenção"
         " na fonte. "
         "Tudo o resto pode ser preenchido mais tarde, em Diversos › Configurar empresa.");
+    if (GetSoftwareCertNumber() == "0")
+        lbBemVindo->setText(lbBemVindo->text() + " <b>O programa ainda não está certificado: não fature com ele.</b>");
     lbBemVindo->setWordWrap(true);
     btRestaurar->hide();
     FOTOGRAFIA->setFixedSize(180, 90);
