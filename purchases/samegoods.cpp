@@ -171,7 +171,7 @@ static TSameGoods SameGoods(const std::vector<TPaper> &earlier, const TPaper &pa
         return same;
     }
     for (const TPaper &guide : earlier) {
-        const long double quantity = std::min(guide.open, VarRound(paper.open - same.quantity, LineDecimals));
+        const long double quantity = VarRound(std::min(guide.open, paper.open - same.quantity), LineDecimals);
         if (guide.IsGuide() && quantity > 0 && guide.state != DocState::Closed && guide.MayGoWith(paper))
             same.Add(guide, quantity);
     }

@@ -265,6 +265,8 @@ TEST_F(SameGoodsTest, AsksOnlyWhereTheGoodsMayBeTheSame)
              SetDay({2026, 4, 3});
          },
          Invoice, nullptr, 118},
+        {"a weighed guide that was invoiced in two parts",
+         [&] { type(DeliveryGuide, 1)(), type(Invoice, 0.3L)(), type(Invoice, 0.7L)(); }, Invoice, nullptr, 107},
         {"a month's invoice behind the first purchase of the next one",
          [&] {
              type(DeliveryGuide, 6)();
