@@ -141,8 +141,7 @@ static TVerdict CheckLines(TSale &sale, TAsk &ask)
 {
     DropBlankLines(sale.doc.lines);
     // A debit note names its invoice and takes nothing from it.
-    const bool mayHaveLost = sale.Type() != ClientType::DebitNote && sale.LinesEditable();
-    const TVerdict refusal = mayHaveLost ? CheckImportedLines(sale, ask) : TVerdict();
+    const TVerdict refusal = sale.Type() == ClientType::DebitNote ? TVerdict() : CheckImportedLines(sale, ask);
     SetExchangeRate(sale, sale.doc.lines.pricing.exchangeRate);
     if (refusal)
         return refusal;

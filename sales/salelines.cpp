@@ -398,7 +398,9 @@ TVerdict PutSaleLine(TSale &sale, int row, TDocLine line, TLineAsk &ask, TTypedP
 // With the last imported line gone, another client and another source may be chosen.
 static void ForgetUndoneImport(TSale &sale)
 {
-    if (std::ranges::all_of(sale.doc.lines.rows, [](const TDocLine &line) { return line.source.associated == 0; }))
+    if (std::ranges::all_of(sale.doc.lines.rows, [](const TDocLine &line) {
+            return line.source.associated == 0 || line.source.line == TLineSource::Copied;
+        }))
         sale.imported = false;
 }
 

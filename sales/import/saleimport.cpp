@@ -138,7 +138,8 @@ static int SalesmanFor(const TSale &note, const std::vector<TSourceDoc> &sources
     return !wasChosen && isKnown && AllHaveThatOfTheFirst(&TClientDoc::salesman, sources) ? ofSources : own;
 }
 
-// The invoice that is a copy of the guide. A van's load has many buyers, and each of their invoices a part.
+// The invoice that is a copy of the guide, if possible one that stands. A van's load has many buyers, and each of their
+// invoices a part.
 static QString CopyOfGuide(const TSale &sale, const TClientDoc &guide)
 {
     if (!IsTransportDoc(guide.type) || guide.client == 0)
@@ -150,10 +151,13 @@ static QString CopyOfGuide(const TSale &sale, const TClientDoc &guide)
     const QVariant invoice = ReadValue(
         "SELECT FIRST 1 D.CODIGO_DOCUMENTO FROM DOC_DUMP_CLI L JOIN DOC_CAB_CLI D"
         " ON D.CODIGO_DOCUMENTO = L.CODIGO_DOCUMENTO WHERE L.DOC_ASS = :GUIA AND L.DOC_REF_DUMP + 0 = :COPIA"
-        " AND D.CODIGO_ESTADO + 0 <> :ANULADO AND D.DCC_IMPORTED IS DISTINCT FROM 'S' AND D.CODIGO_TIPO + 0 IN "
-            + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}),
+        " AND D.CODIGO_ESTADO + 0 <> :ANULADO AND D.CODIGO_TIPO + 0 IN "
+            + SQLList({ClientType::Invoice, ClientType::SimplifiedInvoice}) + " ORDER BY D.DCC_IMPORTED",
         {{"GUIA", guide.code}, {"COPIA", TLineSource::Copied}, {"ANULADO", DocState::Cancelled}});
-    return invoice.isNull() ? QString() : ReferenceText({*LoadClientDocHeader(invoice.toInt())});
+    if (invoice.isNull())
+        return {};
+    const TClientDoc copy = *LoadClientDocHeader(invoice.toInt());
+    return ReferenceText({copy}) + (copy.importState == "S" ? ", creditada ou devolvida" : "");
 }
 
 // A guide that delivers what an invoice has charged, or was copied into one, stays among those to be invoiced.

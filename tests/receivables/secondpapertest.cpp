@@ -411,7 +411,7 @@ TEST_F(SecondPaper, ACreditNoteThatIsPartedByAReturnChargesTheSameAndGivesBackWh
 {
     SetCompany({{"IVA_INC", true}});
     AddEcoTax(wine, "ER", "REEE", 0.1);
-    const int invoice = Issue(Invoice, bakery, {{wine, 3, 3.33, 10}, {bread, 4}});
+    const int invoice = Issue(Invoice, bakery, {{wine, 3, 8.88, 10}, {bread, 4}});
     Issue(ReturnNote, bakery, {{wine, 1}, {bread, 4}});
     TSale note = Imported(CreditNote, invoice);
     ask.Expect(
@@ -429,6 +429,13 @@ TEST_F(SecondPaper, ACreditNoteThatIsPartedByAReturnChargesTheSameAndGivesBackWh
     ask.Expect(Again, Enter);
     const int credit = Issue(note);
     EXPECT_EQ(Stored(credit).totals, Stored(invoice).totals);
+    const auto sumOfLines = [](int code) {
+        long double sum = 0;
+        for (const TDocLine &line : Stored(code).lines.rows)
+            sum += line.subTotal.first;
+        return double(sum);
+    };
+    EXPECT_NEAR(sumOfLines(credit), sumOfLines(invoice), 0.001);
     EXPECT_EQ(Stored(invoice).importState, "S");
     EXPECT_EQ(Stock(wine), 100);
     EXPECT_EQ(Stock(bread), 100);
@@ -524,7 +531,7 @@ TEST_F(SecondPaper, AGuideThatWasCopiedIntoItsInvoiceIsNotInvoicedUnread)
         {"copied by an invoice that was cancelled", bakery,
          [&](int guide) { CancelDoc(Issue(Copy(Invoice, bakery, {guide}, Charges, Enter))); }, false},
         {"copied by an invoice that was credited", bakery,
-         [&](int guide) { Issue(Imported(CreditNote, Issue(Copy(Invoice, bakery, {guide}, Charges, Enter)))); }, false},
+         [&](int guide) { Issue(Imported(CreditNote, Issue(Copy(Invoice, bakery, {guide}, Charges, Enter)))); }, true},
         {"imported in part", bakery,
          [&](int guide) {
              TSale part = Imported(Invoice, guide);
@@ -549,6 +556,16 @@ TEST_F(SecondPaper, AGuideThatWasCopiedIntoItsInvoiceIsNotInvoicedUnread)
             ask.Expect("Importar informação extra?", No);
         EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {guide}, ask)), "ok");
         EXPECT_EQ(month.doc.lines.rows.empty(), c.asks);
+    }
+
+    const int credited = Issue(DeliveryGuide, bakery, {{wine}});
+    for (const bool anew : {false, true}) {
+        const int invoice = Issue(Copy(Invoice, bakery, {credited}, Charges, Enter));
+        if (!anew)
+            Issue(Imported(CreditNote, invoice));
+        TSale month = Draft(Invoice, bakery, {});
+        ask.Expect(": " + ReferenceText({Stored(invoice)}) + (anew ? "\r\r" : ", creditada ou devolvida\r\r"), Enter);
+        EXPECT_EQ(Outcome(ImportDocs(month, DeliveryGuide, {credited}, ask)), "ok");
     }
 
     // Of these nothing tells whether they are out.
@@ -592,6 +609,17 @@ TEST_F(SecondPaper, TheNameOfTheOtherPaperStaysAsLongAsItsGoods)
         EXPECT_EQ(Lines(sale).size(), 1) << "what was typed";
         Issue(sale);
     }
+}
+
+TEST_F(SecondPaper, AnImportIntoACopyCanBeUndone)
+{
+    const int other = Issue(DeliveryGuide, bakery, {{wine}});
+    TSale sale = Copy(Invoice, bakery, {Issue(DeliveryGuide, bakery, {{hammer}})}, Charges, Enter);
+    ask.Expect("Importar informação extra?", No);
+    EXPECT_EQ(Outcome(ImportDocs(sale, DeliveryGuide, {other}, ask)), "ok");
+    EXPECT_FALSE(SaleAccess(sale).import);
+    DeleteSourceLines(sale, other);
+    EXPECT_TRUE(SaleAccess(sale).import);
 }
 
 TEST_F(SecondPaper, AGuideForInvoicedGoodsIsWrittenAnew)
